@@ -40,7 +40,7 @@ const wrongWays = [
   ),
 ]
 
-// Node and browsers have all of these, so no test would notice.
+// Node and browsers have all of these, so no test would fail.
 const lacking = (instead, selector) => refuse(`Android's engine lacks it: use ${instead}.`, selector)
 const givesIterator = oneOf('keys values entries matchAll')
 const iteratorMethods = oneOf('map filter find some every reduce forEach flatMap take drop toArray')

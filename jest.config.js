@@ -1,7 +1,7 @@
 const aliases = { '^@/(.*)$': '<rootDir>/src/$1', '^@test/(.*)$': '<rootDir>/test/$1' }
 const patience = '<rootDir>/test/patience.js'
 
-// Many packages here ship ES modules only: transform every package except tool code.
+// Many packages only have ES modules, so all but the tools are transformed.
 const project = (displayName, testMatch, more = {}) => {
   const preset = `jest-expo/${displayName}`
   const babel = require(`${preset}/jest-preset.js`).transform['\\.[jt]sx?$']
@@ -31,16 +31,16 @@ const setup = {
 }
 
 module.exports = {
-  testTimeout: 600_000, // ends what hangs, and judges no speed
+  testTimeout: 600_000, // only ends tests that hang
   projects: [
     // Screens and parts of them
     project('android', ['<rootDir>/src/**/*.test.tsx'], {
       ...setup,
       moduleNameMapper: { '/device/alert$': '<rootDir>/test/instant-alert.ts', ...aliases },
-      // Device facilities in their Node variants: real files, real random numbers
+      // `device/` in its Node variants: real files, real random numbers
       moduleFileExtensions: ['node.ts', ...require('jest-expo/android/jest-preset.js').moduleFileExtensions],
     }),
-    // The whole app, with the device facilities in their Android variants
+    // The whole app, with `device/` in its Android variants
     project('android', ['<rootDir>/test/android/*.test.tsx'], {
       displayName: 'whole app',
       ...setup,

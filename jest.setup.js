@@ -1,4 +1,4 @@
-// Native modules that throw at import under jest-expo/android.
+// These native modules throw when they are imported in a test.
 require('react-native-gesture-handler/jestSetup')
 jest.mock('react-native-nitro-modules', () => ({ NitroModules: {} })) // react-native-mmkv then uses its own mock
 jest.mock('@react-native-async-storage/async-storage', () =>
@@ -37,10 +37,10 @@ jest.mock('expo-navigation-bar', () => ({
   setVisibilityAsync: jest.fn(),
   NavigationBar: { setStyle: jest.fn() },
 }))
-// Node has them, React Native's test environment hides them.
+// React Native's test environment hides Node's own.
 const { TextDecoder, TextEncoder } = require('node:util')
 Object.assign(globalThis, { TextDecoder, TextEncoder })
-// Node's own way to the backend, in place of the one that needs a device.
+// Requests go to the backend through Node, since React Native's way needs a device.
 const { runInThisContext } = require('node:vm')
 for (const name of [
   'fetch',
@@ -58,7 +58,7 @@ for (const name of [
   })
 }
 globalThis.WebSocket = require('ws')
-// Nothing is laid out here, and a list without a size draws no rows.
+// Tests have no layout, and a list without a size shows no rows.
 jest.mock('@shopify/flash-list/dist/recyclerview/utils/measureLayout', () => {
   const list = () => ({ x: 0, y: 0, width: 700, height: 5000 })
   return {
@@ -68,10 +68,10 @@ jest.mock('@shopify/flash-list/dist/recyclerview/utils/measureLayout', () => {
     measureItemLayout: () => ({ x: 0, y: 0, width: 100, height: 100 }),
   }
 })
-// No manifest names the app's scheme here.
+// Tests have no manifest with the app's scheme.
 jest.mock('expo-linking', () => ({
   ...jest.requireActual('expo-linking'),
   createURL: (path) => `zolva://${path}`,
 }))
-// React Native's XMLHttpRequest has no native half here.
+// React Native's XMLHttpRequest lacks its native half in tests.
 jest.mock('whatwg-fetch', () => ({ fetch: require('./src/services/platform/device/http.web').fetchWhole }))

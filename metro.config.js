@@ -4,7 +4,7 @@ config.resolver.assetExts.push('wasm')
 const storage = require.resolve('./scripts/browser-storage.js')
 config.resolver.resolveRequest = (context, name, platform) => {
   const { originModulePath: from } = context
-  // zod brings its messages in some sixty languages, and takes the English ones by another path.
+  // zod includes its messages in some sixty languages, and loads the English ones from another path.
   if (/[\\/]zod[\\/]/.test(from) && /\/locales\/index\.c?js$/.test(name)) return { type: 'empty' }
   const isBrowserStorage =
     name.endsWith('/AccessHandlePoolVFS') && /expo-sqlite[\\/]web[\\/]worker/.test(from)

@@ -12,7 +12,7 @@ const sizes = {
   tablet: { viewport: { width: 1180, height: 820 }, hasTouch: true },
 }
 
-/** Each day of business is told at one size. */
+/** Each of these long tests runs at one screen size only. */
 const notAt: Record<string, string> = { phone: 'restaurant-day.spec.ts', tablet: 'shop-day.spec.ts' }
 
 export default defineConfig({
@@ -20,13 +20,13 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
   workers: 4,
-  // Limits end what hangs, and judge no speed.
+  // This limit only ends tests that hang.
   timeout: 600_000,
   expect: { timeout: 60_000 },
   use: {
     actionTimeout: 60_000,
     baseURL: `http://localhost:${WEB_PORT}`,
-    // With one, `context.route` would miss requests, and every test would download the whole build.
+    // With a service worker, `context.route` would miss requests, and every test would load the whole build.
     serviceWorkers: 'block',
     trace: 'retain-on-failure',
     launchOptions: { executablePath: process.env.CHROMIUM_PATH },

@@ -13,8 +13,8 @@ import { signUpOwner } from '../test/backend'
 import { aPayment } from '../test/sales'
 import { medianTimeOf } from './measure'
 
-// A program of its own, for the register's client must know its backend as it is loaded. One shop grows, on the
-// backend and on the device: two shops side by side would share their tables, and hide a read of all rows.
+// Runs in its own process: the register's client reads the backend's address as soon as it is loaded. One shop grows,
+// on the backend and on the device: with two shops side by side, a read of all rows would look the same for both.
 
 const locationId = randomUUID()
 const WAITING = 3

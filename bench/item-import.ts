@@ -14,7 +14,7 @@ import { pause } from '@/utils/time'
 
 import { signInToShop } from '../test/shop'
 
-// A program of its own, for the register's client must know its backend as it is loaded.
+// Runs in its own process: the register's client reads the backend's address as soon as it is loaded.
 
 const rows = Array.from({ length: 2000 }, (_, index) => [
   ...[`Item ${index}`, 'Freshly made every morning', 1000, '', 10, true, `Shelf ${index % 60}`, 'Kitchen'],

@@ -18,7 +18,7 @@ export async function medianTimeOf(work: Work, rounds = 60): Promise<number> {
 export interface Measurement {
   name: string
   work: Work
-  /** What the work is held against, in the same run on the same machine. */
+  /** What the work is compared with, in the same run on the same machine. */
   baseline: { name: string; work: Work }
   /** Runs before every timed part. */
   prepare?: Work

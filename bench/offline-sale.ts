@@ -47,7 +47,7 @@ export async function measureOfflineSale() {
       for (const { payment, lines } of sales) await storeOfflinePayment(payment, lines)
     })
 
-  // One round tells which rows the sales leave behind; the baseline writes the same ones.
+  // One round shows which rows the sales leave behind. The baseline writes the same ones.
   await record()
   const rowsOf = new Map<string, Row[]>()
   for (const table of tables) rowsOf.set(table, await executeSelectQuery(`SELECT * FROM ${table}`))

@@ -8,7 +8,7 @@ import { useEffect } from 'react'
 import { create } from 'react-test-renderer'
 
 import { BackgroundOrderReceiver } from '@/components/tickets/BackgroundOrderReceiver'
-import { showKnownTickets } from '@/hooks/queries/tickets/known-lists'
+import { showDeviceTickets } from '@/hooks/queries/tickets/device-lists'
 import { useTablesWithStatus } from '@/hooks/queries/useTables'
 import { useUserNotificationCounts } from '@/hooks/queries/useUserNotifications'
 import { useBackgroundDuties } from '@/hooks/shell/useBackgroundDuties'
@@ -57,7 +57,7 @@ export type Order =
   | { do: 'look for web orders' }
   | { do: 'count' }
 
-/** Since the line was laid, in addresses, bodies and the feeds' messages; headers are left out. */
+/** Since the line was laid, in addresses, bodies and the feeds' messages, without headers. */
 export type Traffic = typeof traffic & {
   /** When it last came back online, in epoch milliseconds. */
   onlineAt: number
@@ -66,7 +66,9 @@ export type Traffic = typeof traffic & {
 let userId = ''
 let onlineAt = 0
 
-/** What a signed-in register has mounted beside its screens, the notices that the sale screen counts, and the tables. */
+/**
+ * What a signed-in register has mounted beside its screens, the notices that the sale screen counts, and the tables.
+ */
 function Background() {
   const isOnline = useIsOnline()
   useBackgroundDuties({ userId, isOnline, initState: 'ready' })
@@ -120,7 +122,7 @@ async function save({ name, dish: { item, variation } }: Extract<Order, { do: 's
   const cart = createCart()
   cart.getState().addItem(item, variation, 1)
   const stored = await saveAsTicket(cart, { name, autoPrint: false })
-  if (stored) void showKnownTickets()
+  if (stored) void showDeviceTickets()
   return stored !== null
 }
 

@@ -10,8 +10,8 @@ import { randomUUID } from '@/services/platform/device/random'
 
 import { signUpOwner } from '../test/backend'
 
-// A program of its own, for the register's client must know its backend as it is loaded. Counts addresses, bodies and
-// answers, uncompressed; headers are left out.
+// Runs in its own process: the register's client reads the backend's address as soon as it is loaded. Counts addresses,
+// bodies and answers, uncompressed, but no headers.
 
 const SALES = 20_000
 const traffic = { requests: 0, bytes: 0 }

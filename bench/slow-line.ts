@@ -11,7 +11,7 @@ export interface Line {
   to: number
 }
 
-/** So many requests Android's HTTP client sends to one host at once. The others wait. The app has to know. */
+/** Android's HTTP client sends so many requests to one host at once, and the others wait. The app reads this number. */
 const AT_ONCE = 5
 process.env.REQUESTS_AT_ONCE = String(AT_ONCE)
 
@@ -58,7 +58,7 @@ function leaveTurn() {
 const send = globalThis.fetch
 
 async function carry(address: string, { signal, ...init }: RequestInit) {
-  // The look at the backend has a client of its own on Android.
+  // On Android, the app looks for the backend with a client of its own.
   const isLook = address.endsWith('/auth/v1/settings')
   if (!isLook) await takeTurn()
   try {

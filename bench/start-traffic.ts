@@ -11,7 +11,7 @@ import { backend } from '../test/backend'
 import { stockShop } from './stock-shop'
 
 // The whole register in a browser: every screen and feed that a start opens is counted, also those that come later.
-// Counts addresses, bodies and the feeds' messages, both ways and uncompressed; headers are left out.
+// Counts addresses, bodies and the feeds' messages, both ways and uncompressed, but no headers.
 
 const QUIET_MS = 6000
 

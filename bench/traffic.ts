@@ -18,8 +18,8 @@ import { anItemEdit } from '../test/catalog'
 import { signInToShop } from '../test/shop'
 import { stockShop } from './stock-shop'
 
-// A program of its own, for the register's client must know its backend as it is loaded. Counts addresses, bodies and
-// the feed's messages, both ways and uncompressed; headers are left out.
+// Runs in its own process: the register's client reads the backend's address as soon as it is loaded. Counts addresses,
+// bodies and the feed's messages, both ways and uncompressed, but no headers.
 
 const traffic = { requests: 0, bytes: 0, running: 0 }
 

@@ -52,7 +52,7 @@ test('an owner of two locations chooses one at each sign-in, and at no other sta
   await expect(itemButton(page, 'Chai')).toBeVisible()
 })
 
-test.describe('with the build kept on the device', () => {
+test.describe('with the build stored on the device', () => {
   test.use({ serviceWorkers: 'allow' })
 
   test('a second owner sees nothing of the first, whose unsent sale arrives once when he is back', async ({

@@ -12,8 +12,8 @@ test('the whole catalog is loaded before the register opens, and is there the ne
     items: Object.fromEntries(names.map((name) => [name, 900])),
   })
   let answer = () => {}
-  const held = new Promise<void>((resolve) => (answer = resolve))
-  await context.route(/\/rest\/v1\/pos_items/, (request) => held.then(() => request.continue()))
+  const released = new Promise<void>((resolve) => (answer = resolve))
+  await context.route(/\/rest\/v1\/pos_items/, (request) => released.then(() => request.continue()))
   await signIn(page, shop)
   await expect(page.getByRole('progressbar', { name: 'Loading' })).toBeVisible()
   await expect(page.getByRole('tab')).toHaveCount(0)

@@ -18,7 +18,7 @@ async function openCounter(page: Page, wares = [soda, bread]) {
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const goBack = (page: Page) => page.evaluate(() => history.back())
 
-/** Two taps, the second as soon as the first has brought up `next`: on the same spot unless another is given. */
+/** Two taps, the second as soon as the first has brought up `next`: on the same spot by default. */
 async function doubleTap(page: Page, target: Locator, next: Locator, spot?: Spot) {
   await target.click({ trial: true })
   const centre = await centreOf(target)
@@ -64,7 +64,7 @@ test('Enter on its own still presses the item that has the focus', async ({ page
   await expect(button(page, /^Bread x2/)).toBeVisible()
 })
 
-test.describe('with the build kept on the device', () => {
+test.describe('with the build stored on the device', () => {
   test.use({ serviceWorkers: 'allow' })
 
   test('the register starts again without a network, and sells', async ({ page, context }) => {

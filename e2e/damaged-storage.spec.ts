@@ -37,13 +37,13 @@ test('a register whose file is damaged opens, says what it saved, and sends the 
 }) => {
   const { read, openRegister } = await openStockedShop(page, [{ name: 'Soda', price: 1000, stock: 10 }])
   await openRegister()
-  const push = /sync_offline_payment|record_inventory_movement/
-  await context.route(push, (request) => request.abort())
+  const uploads = /sync_offline_payment|record_inventory_movement/
+  await context.route(uploads, (request) => request.abort())
   await sell(page, 'Soda')
   await sell(page, 'Soda')
   await page.close()
   await damageFile(context)
-  await context.unroute(push)
+  await context.unroute(uploads)
 
   const next = await context.newPage()
   await next.goto('/')
@@ -122,14 +122,14 @@ function refuseWhileFull(): void {
   const { write } = prototype
   let isFull = false
   new BroadcastChannel('disk').onmessage = ({ data }) => (isFull = data as boolean)
-  prototype.write = function (...given) {
+  prototype.write = function (...args) {
     if (isFull) throw new DOMException('No space available for this operation', 'QuotaExceededError')
-    return write.apply(this, given)
+    return write.apply(this, args)
   }
 }
 
 interface Writable {
-  write: (...given: unknown[]) => number
+  write: (...args: unknown[]) => number
 }
 
 /** Fills the room for settings to its last character, or makes it free again. Runs in the page. */
@@ -186,8 +186,8 @@ const DAMAGES: Record<string, (text: string) => string> = {
 test('a register opens whatever is left of its settings, and sends its sales', async ({ page, context }) => {
   await page.goto('/')
   const shop = await openShop(page, 'Harbour Store', { items: { Soda: 1000 }, cashiers: { Neema: '2222' } })
-  const push = /sync_offline_payment/
-  await context.route(push, (request) => request.abort())
+  const uploads = /sync_offline_payment/
+  await context.route(uploads, (request) => request.abort())
   await signIn(page, shop)
   await enterPin(page, '2222')
   await sell(page, 'Soda')
@@ -203,9 +203,9 @@ test('a register opens whatever is left of its settings, and sends its sales', a
     await page.goto('/nothing')
     // The register's page writes this while it ends, which may be after the next one has come.
     await expect.poll(keys).toContain('left-cart')
-    const kept = await page.evaluate(() => Object.entries(localStorage))
+    const stored = await page.evaluate(() => Object.entries(localStorage))
     // Without its session a register asks for the password.
-    const damaged = kept.filter(([key]) => !key.endsWith('-auth-token'))
+    const damaged = stored.filter(([key]) => !key.endsWith('-auth-token'))
     expect(damaged.length).toBeGreaterThan(10)
     const texts = damaged.map(([key, text]) => [key, damage(String(text))] as const)
     await page.evaluate((all) => all.forEach(([key, text]) => localStorage.setItem(key, text)), texts)
@@ -214,7 +214,7 @@ test('a register opens whatever is left of its settings, and sends its sales', a
     await expect(page.getByRole('dialog')).toHaveCount(0)
   }
   expect(errors).toEqual([])
-  await context.unroute(push)
+  await context.unroute(uploads)
   await sell(page, 'Soda')
   const sales = shop.office.from('payments').select('amount')
   await expect.poll(async () => (await sales).data).toEqual([{ amount: 1000 }, { amount: 1000 }])

@@ -51,7 +51,7 @@ function listTexts(): ShownText[] {
     return layers.reduceRight((under, layer) => over(layer, under), [255, 255, 255, 1] as Color)
   }
 
-  // Otherwise what no finger reaches would not be found by its place.
+  // Without this, elements that take no taps would not be found by their place.
   const reachable = document.head.appendChild(document.createElement('style'))
   reachable.textContent = '* { pointer-events: auto !important }'
   const texts = [...document.querySelectorAll('*')].flatMap((element) => {

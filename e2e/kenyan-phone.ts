@@ -18,7 +18,7 @@ export async function startKenyanPhone(page: Page) {
     let served: object
     Object.defineProperty(globalThis, 'REGISTER_SETTINGS', {
       get: () => served,
-      set: (given) => (served = { ...given, kenyanGateway }),
+      set: (own) => (served = { ...own, kenyanGateway }),
     })
   }, settings)
   await page.route(`${GATEWAY}/**`, (route) => {

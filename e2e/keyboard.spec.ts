@@ -7,14 +7,14 @@ import { waitForRest } from './till'
 
 test.skip(({ viewport }) => viewport!.width < 600, 'for a tablet')
 
-/** Nobody goes on for longer. */
+/** Nobody presses Tab more often. */
 const MOST_TABS = 60
 
 /** Runs in the page. */
 const isFocusShown = (): boolean => {
-  const held = document.activeElement!
-  const isOpaque = held.checkVisibility({ opacityProperty: true, visibilityProperty: true })
-  return isOpaque && !held.closest('[aria-hidden=true]')
+  const focused = document.activeElement!
+  const isOpaque = focused.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+  return isOpaque && !focused.closest('[aria-hidden=true]')
 }
 
 async function tabTo(page: Page, target: Locator): Promise<void> {

@@ -97,37 +97,37 @@ test('three guests share a table: one sale with a discount, paid in three ways, 
   await expect.poll(() => stockOf('Soda')).toEqual({ left: 9, sold: [1] })
 })
 
-test('a push is one sale, also when the page is killed while it waits', async ({ page }) => {
+test('a payment by phone is one sale, also when the page is killed while it waits', async ({ page }) => {
   const { read, openRegister, stockOf } = await openStockedShop(page, [soda])
   const gateway = await startSnippe()
   const [owner] = await read('pos_locations', 'user_id')
   await enterGatewaySettings(page, { ...gateway.settings, ...(owner as object) })
   await openRegister()
-  async function push(count: number) {
+  async function askPhone(count: number) {
     await charge(page)
     await tapButton(page, /^Mobile Money/)
     await tapButton(page, /^M-Pesa/)
     await page.getByRole('textbox', { name: 'Mobile Number' }).fill('0712345678')
     await tapButton(page, 'Record Payment')
-    // The register asks the gateway what has become of the push.
+    // The register asks the gateway what has become of the payment.
     await expect.poll(() => gateway.requests.some(({ path }) => path.endsWith(`-${count}`))).toBe(true)
   }
 
-  await push(1)
+  await askPhone(1)
   gateway.end('completed')
   await expect(page.getByText('Payment Successful')).toBeVisible()
   await tapButton(page, 'New Sale')
 
-  await push(2)
+  await askPhone(2)
   await page.reload()
   await expect(itemButton(page, 'Soda')).toBeVisible()
   gateway.end('completed')
   await expect(page.getByText(/The sale is recorded/)).toBeVisible()
 
-  expect(gateway.pushes).toHaveLength(2)
+  expect(gateway.asked).toHaveLength(2)
   await expect
     .poll(() => read('payments', 'response_desc'))
-    .toEqual(gateway.pushes.map(({ reference }) => ({ response_desc: `Snippe mobile payment ${reference}` })))
+    .toEqual(gateway.asked.map(({ reference }) => ({ response_desc: `Snippe mobile payment ${reference}` })))
   await expect.poll(() => stockOf('Soda')).toEqual({ left: 8, sold: [1, 1] })
   await gateway.close()
 })
@@ -153,11 +153,11 @@ test('two tables pay in three parts each, by phone and cash, with a walk-in cust
     await page.getByRole('textbox', { name: 'Mobile Number' }).fill('0712345678')
     await tapButton(page, 'Record Payment')
     await expect(page.getByText(/^The phone was asked at/)).toBeVisible()
-    expect(gateway.pushes).toHaveLength(count)
+    expect(gateway.asked).toHaveLength(count)
     for (const button of ['Go back', 'Go back', 'Close']) await tapButton(page, button)
   }
-  async function hearPhone(table: string, push: number, due: string) {
-    gateway.pushes[push]!.status = 'completed'
+  async function hearPhone(table: string, question: number, due: string) {
+    gateway.asked[question]!.status = 'completed'
     // Another customer may be at the counter, and only the title is read.
     await expect(page.getByText(`${table}: Payment Successful`)).toBeVisible()
     await expect(

@@ -8,7 +8,7 @@ type Factory = (...args: [unknown, unknown, unknown, unknown, { exports?: { rout
 
 declare const routerModule: { router: Router }
 
-/** A folder. When it is given, each route leaves a picture there, in light and in dark. */
+/** With a folder here, each route leaves a picture there, in light and in dark. */
 const PICTURES = process.env.E2E_PICTURES
 
 /** The local backend has none, and refuses to list them. */
@@ -30,7 +30,7 @@ function exposeRouter() {
       },
       ...rest,
     )
-  Object.defineProperty(globalThis, '__d', { get: () => watch, set: (given) => (define = given) })
+  Object.defineProperty(globalThis, '__d', { get: () => watch, set: (bundler) => (define = bundler) })
 }
 
 /** The texts and controls that reach past a side of the window, where nothing scrolls sideways. Runs in the page. */

@@ -9,7 +9,7 @@ import { expectNoSale, openCart, scan, tap, tapButton, tapItem } from './till'
 // The day's sales, all Neema's:
 //   2 × Soda 1,000 + Bread 2,500          4,500  cash
 //   Rice 5 kg 15,000 + Soap 1,800        16,800  M-Pesa
-//   Bag 200 + 2 × Rice 1 kg 3,200         6,600  cash, after a push that failed
+//   Bag 200 + 2 × Rice 1 kg 3,200         6,600  cash, after a phone that did not pay
 //   3 × Soda 1,000 + Soap 1,800           4,800  cash, offline
 //   Bread 2,500 + Rice 1 kg 3,200         5,700  cash, offline
 //   2 × Soap 1,800                        3,600  cash
@@ -65,7 +65,7 @@ async function takeCash(page: Page) {
   await finishSale(page)
 }
 
-async function pushToPhone(page: Page) {
+async function askPhone(page: Page) {
   await tapButton(page, /^Mobile Money/)
   await tapButton(page, /^M-Pesa/)
   await fill(page, 'Mobile Number', '0712345678')
@@ -125,9 +125,9 @@ test("a shop's first day, from sign-up to closing", async ({ page, context }) =>
 
   await test.step('a sale for mobile money', async () => {
     await charge(page, [RICE_5_KG, SOAP], '16,800.00')
-    await pushToPhone(page)
-    await expect.poll(() => gateway.pushes).toHaveLength(1)
-    expect(gateway.pushes[0]!.body).toMatchObject({
+    await askPhone(page)
+    await expect.poll(() => gateway.asked).toHaveLength(1)
+    expect(gateway.asked[0]!.body).toMatchObject({
       details: { amount: 16_800 },
       phone_number: '255712345678',
     })
@@ -135,12 +135,12 @@ test("a shop's first day, from sign-up to closing", async ({ page, context }) =>
     await finishSale(page)
   })
 
-  await test.step('a push fails, and the customer pays cash', async () => {
+  await test.step('a payment by phone fails, and the customer pays cash', async () => {
     await tap(page.getByRole('tab', { name: 'Household' }))
     await tapItem(page, 'Bag')
     await charge(page, [RICE_1_KG, RICE_1_KG], '6,600.00')
-    await pushToPhone(page)
-    await expect.poll(() => gateway.pushes).toHaveLength(2)
+    await askPhone(page)
+    await expect.poll(() => gateway.asked).toHaveLength(2)
     gateway.end('failed')
     await expect(page.getByText('Mobile money payment failed.')).toBeVisible()
     await tapButton(page, 'OK')
@@ -200,7 +200,7 @@ test("a shop's first day, from sign-up to closing", async ({ page, context }) =>
     const file = await exportReport(page)
     expect(file).toMatchObject({
       'Sales Summary': expect.arrayContaining(['Gross sales,42000', 'Net sales,42000', 'Sales count,6']),
-      // A push is filed under "Others".
+      // Mobile money is filed under "Others".
       'Sales by Payment Method': ['Cash,25200', 'Others,16800'],
       'Top Categories': ['Food,29600', 'Household,7400', 'Drinks,5000'],
       'Team Member Sales': ['Neema,6,42000'],

@@ -48,7 +48,8 @@ export async function scan(page: Page, code: string): Promise<void> {
   const timestamp = Date.now() / 1000
   const browser = await page.context().newCDPSession(page)
   const enter = { key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 }
-  for (const stroke of [...[...code].map((key) => ({ key, text: key })), enter])
+  const digits = Array.from(code, (key) => ({ key, text: key }))
+  for (const stroke of [...digits, enter])
     for (const type of ['keyDown', 'keyUp'] as const)
       await browser.send('Input.dispatchKeyEvent', { type, timestamp, ...stroke })
   await browser.detach()

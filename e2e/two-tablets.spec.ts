@@ -6,7 +6,7 @@ import { tapButton, tapItem } from './till'
 
 const pad = (page: Page) => page.getByRole('dialog', { name: 'Log in' })
 
-/** Whoever comes to a register in another name clocks that one out. */
+/** Clocks out whoever works at the register, and another member in. */
 async function takeOver(page: Page, pin: string) {
   await tapButton(page, 'Clock Out')
   await enterPin(page, pin)
@@ -37,7 +37,7 @@ test('three waiters share two tablets: the PIN pad comes up only for who has lef
       .throwOnError()
     return data.map(({ seen_at }) => seen_at)
   }
-  // The terrace has heard that she was clocked out, and told that she is there.
+  // The terrace, where Ada still works, has heard that she was clocked out at the bar, and has clocked her in again.
   await expect.poll(() => listOpen('Ada')).toEqual([[expect.any(String)]])
   await tapItem(terrace, 'Chai')
   await expect(pad(terrace)).toHaveCount(0)

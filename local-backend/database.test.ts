@@ -7,7 +7,7 @@ const home = mkdtempSync(path.join(tmpdir(), 'backend-'))
 const folder = path.join(home, 'backend')
 afterAll(() => rmSync(home, { recursive: true }))
 
-/** In a program of its own, as "npm start" does. Gives the answer and what a person reads. */
+/** Runs a program of its own, as "npm start" does. Returns the answer and what it printed. */
 function ask(sql: string) {
   const open = `
     require('./database').openDatabase(${JSON.stringify(path.join(folder, 'database'))}).then(async (database) => {
@@ -20,7 +20,7 @@ function ask(sql: string) {
   return { rows: JSON.parse(stdout) as unknown, told: stderr }
 }
 
-test('data are kept from run to run, also those of a later build; those of migrations that are no more are set aside whole', () => {
+test('data stay from run to run, also those of a later build; those of deleted migrations are set aside whole', () => {
   ask(`insert into auth.users (email) values ('ada@example.com')`)
   writeFileSync(path.join(folder, 'logo.png'), '')
   const data = { rows: [{ email: 'ada@example.com' }], told: '' }

@@ -11,18 +11,18 @@ import type { Claims } from './tokens'
 const CACHE = path.join(__dirname, '../node_modules/.cache/local-backend')
 
 export interface BackendDatabase {
-  /** One request: one transaction, as the role and with the claims of its sender, so row rules hold. */
+  /** Runs one request in a transaction, with the role and claims of its sender, so that row rules apply. */
   asCaller<T>(claims: Claims, work: (tx: Transaction) => Promise<T>): Promise<T>
-  /** The platform's own work (accounts, files, change feeds), past every row rule. */
+  /** The platform's own work (accounts, files, change feeds), without row rules. */
   asPlatform<T>(work: (tx: Transaction) => Promise<T>): Promise<T>
-  /** Postgres notifications; they arrive after the commit that sent them. */
+  /** Postgres notifications. They arrive after the commit that sent them. */
   listen(channel: string, callback: (payload: string) => void): Promise<() => Promise<void>>
   close(): Promise<void>
 }
 
 /**
- * A database with the platform's schemas and all migrations. Making one takes several seconds, so it is kept
- * as a snapshot until one of its files changes.
+ * A database with the platform's schemas and all migrations. Making one takes several seconds, so a snapshot is saved
+ * until one of its files changes.
  */
 async function loadSnapshot(migrations: Migration[]): Promise<Blob> {
   const hash = createHash('sha256')
@@ -35,21 +35,21 @@ async function loadSnapshot(migrations: Migration[]): Promise<Blob> {
   const snapshot = await pg.dumpDataDir('none')
   await pg.close()
   await mkdir(CACHE, { recursive: true })
-  // Several processes may make the same snapshot at once: each writes its own file, the last one stays.
+  // Several processes may make the same snapshot at once, so each writes its own file.
   const draft = `${file}.${process.pid}`
   await writeFile(draft, new Uint8Array(await snapshot.arrayBuffer()))
   await rename(draft, file)
   return snapshot
 }
 
-/** The folder with the data and their files: nothing leads from migrations that are no more to those of today. */
+/** Renames the folder with the data. Some of its migrations were deleted, so it cannot be brought up to date. */
 async function setAside(folder: string) {
   const aside = `${folder}-until-${new Date().toISOString().replaceAll(':', '-')}`
   await rename(folder, aside)
   console.error(`The data are of an older build. They were set aside in ${aside}, and new ones begin.`)
 }
 
-/** Without a folder everything stays in memory and is gone when the process ends. */
+/** Without a folder everything is in memory and gone when the process ends. */
 export async function openDatabase(dataDir?: string): Promise<BackendDatabase> {
   const migrations = await readMigrations()
   const isNew = !dataDir || !existsSync(path.join(dataDir, 'PG_VERSION'))
@@ -61,7 +61,7 @@ export async function openDatabase(dataDir?: string): Promise<BackendDatabase> {
   if (dataDir && !isNew) {
     const names = new Set(migrations.map(({ name }) => name))
     const applied = new Set(await listApplied(pg))
-    // After a change of branch the data may be of a later build. They have seen all that this one asks for.
+    // After a change of branch the data may come from a later build. They then have all migrations of this one.
     const isOlder = [...names].some((name) => !applied.has(name))
     if (isOlder && [...applied].some((name) => !names.has(name))) {
       await pg.close()

@@ -15,8 +15,8 @@ function isReadable({ method = '', url = '' }: IncomingMessage): boolean {
 }
 
 /**
- * Why a request is not let in, or null. Listening on loopback keeps other machines out, but not the pages in this
- * one's browser: those tell their Origin, or come under a Host of their own that resolves to this machine.
+ * Why a request is refused, or null. Other machines cannot reach this server, but pages in this machine's browser
+ * can. They show by their Origin, or by a Host name of their own that leads here.
  */
 export function findRefusal(incoming: IncomingMessage): { status: number; message: string } | null {
   const { host, origin } = incoming.headers

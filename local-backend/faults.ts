@@ -1,26 +1,26 @@
 import { json } from './service'
 
-/** What happens to a request instead of its answer. */
+/** What a request gets instead of its answer. */
 export type Failure = number | 'hang' | 'drop'
 
 interface Fault {
   method: string | null
   path: RegExp
-  /** Only requests of this account, so that tests side by side leave each other alone. */
+  /** Only requests of this account fail, so that parallel tests do not disturb each other. */
   user: string | null
   status: Failure
   times: number
 }
 
-/** Makes the next matching requests fail, so that tests can cut the backend off. */
+/** Makes matching requests fail, so that tests can cut off the backend. */
 export interface FaultBoard {
   /**
-   * `POST` adds a fault: {path, status, method?, user?, times?}. `path` is a beginning, query included, in
-   * which * stands for anything; `times` is 1 when left out. A "drop" at the websocket's path also cuts the
-   * open ones. `DELETE` removes the faults of one account (`?user=`), or all.
+   * `POST` adds a fault: {path, status, method?, user?, times?}. `path` is the beginning of a path with its query,
+   * and * stands for anything. `times` is 1 by default. A "drop" for the websocket's path also cuts open ones.
+   * `DELETE` removes the faults of one account (`?user=`), or all.
    */
   change(request: Request): Promise<Response>
-  /** What to do with this request: null answers it as usual. */
+  /** What this request gets. Null: its usual answer. */
   take(method: string, path: string, user?: string): Failure | null
 }
 

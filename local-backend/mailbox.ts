@@ -3,7 +3,7 @@ export interface Mail {
   subject: string
   html: string
   text: string
-  /** The code and link that an account mail carries. */
+  /** The code and link in a mail about an account. */
   code?: string
   link?: string
   sentAt: string

@@ -9,7 +9,7 @@ const { values } = parseArgs({
     port: { type: 'string', default: '54321' },
     memory: { type: 'boolean', default: false },
     seed: { type: 'boolean', default: false },
-    // Ends with the program that started this one, also when that one crashes.
+    // With it, the backend ends together with the program that started it, also after a crash.
     attached: { type: 'boolean', default: false },
   },
 })
@@ -29,7 +29,7 @@ async function main() {
     dataDir: values.memory ? null : path.join(__dirname, '../.data/backend'),
   })
   if (values.seed) await seed(server)
-  // The first line of output is for programs that start this one.
+  // Programs that start this one read the first line of output.
   console.log(JSON.stringify({ url: server.url, anonKey: server.anonKey, mailUrl: server.mailUrl }))
   const stop = () => void server.close().then(() => process.exit(0))
   process.once('SIGINT', stop).once('SIGTERM', stop)

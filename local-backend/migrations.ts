@@ -3,7 +3,7 @@ import path from 'node:path'
 
 import type { PGlite } from '@electric-sql/pglite'
 
-/** The platform's own schemas come first; like migrations they are applied once, by name. */
+/** The platform's own schemas come first. Like migrations, each is applied once, by name. */
 const FOLDERS = [path.join(__dirname, 'sql'), path.join(__dirname, '../supabase/migrations')]
 
 export interface Migration {
@@ -21,7 +21,7 @@ async function readSqlFiles(folder: string): Promise<Migration[]> {
 export const readMigrations = async (): Promise<Migration[]> =>
   (await Promise.all(FOLDERS.map(readSqlFiles))).flat()
 
-/** The names of what the database has seen. */
+/** The names of the migrations that the database has. */
 export async function listApplied(pg: PGlite): Promise<string[]> {
   await pg.exec(`
     create schema if not exists supabase_migrations;
@@ -33,7 +33,7 @@ export async function listApplied(pg: PGlite): Promise<string[]> {
   return rows.map((row) => row.version)
 }
 
-/** Applies what the database has not seen yet. */
+/** Applies the migrations that the database does not have. */
 export async function migrate(pg: PGlite, migrations: Migration[]) {
   const applied = new Set(await listApplied(pg))
   for (const { name, sql } of migrations) {

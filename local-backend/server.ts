@@ -49,13 +49,13 @@ function toRequest(incoming: IncomingMessage, base: string): Request {
 }
 
 async function answer(response: Response, outgoing: ServerResponse) {
-  // The rest of a body that was too large stays unread, in the way of the connection's next request.
+  // The rest of a body that was too large is never read. On the same connection the next request would follow it.
   if (response.status === 413) outgoing.setHeader('connection', 'close')
   outgoing.writeHead(response.status, { ...Object.fromEntries(response.headers), ...CORS })
   outgoing.end(Buffer.from(await response.arrayBuffer()))
 }
 
-/** The token of the signed-in user, else the key of the app; null for an expired or foreign one. */
+/** The claims of the signed-in user's token, else of the app's key. Null when it is expired or foreign. */
 function callerOf(request: Request) {
   const bearer = request.headers.get('authorization')?.replace(/^bearer /i, '')
   return readToken(bearer || request.headers.get('apikey') || anonKey)
@@ -68,7 +68,7 @@ const expired = (service: string) =>
 
 export interface ServerOptions {
   port: number
-  /** Folder that keeps everything between runs; null keeps it in memory, and allows faults on demand. */
+  /** The folder that stores everything between runs. With null everything is in memory, and tests can add faults. */
   dataDir: string | null
 }
 
@@ -95,7 +95,7 @@ export async function startServer(options: ServerOptions): Promise<BackendServer
     const fault = faults.take(request.method, url.pathname + url.search, caller?.sub)
     if (typeof fault === 'number') {
       const message = `Fault ${fault} on demand`
-      // A refusal with a code is the service's own. One without comes from the platform before it.
+      // The service's own refusals have a code. Those of the hosting platform before it have none.
       return json(fault === 400 ? { code: 'P0001', message } : { message }, fault)
     }
     if (fault) return fault
@@ -103,7 +103,7 @@ export async function startServer(options: ServerOptions): Promise<BackendServer
     const [, name = '', version] = url.pathname.split('/')
     const service = version === 'v1' ? services[name] : undefined
     if (!service) return json({ message: `Nothing answers at ${url.pathname}` }, 404)
-    // A payment gateway sends a token of its own: the functions look at their callers themselves.
+    // A payment gateway sends its own token, so functions check their callers themselves.
     if (!caller && name !== 'functions') return expired(name)
     return service({
       request,
@@ -120,12 +120,12 @@ export async function startServer(options: ServerOptions): Promise<BackendServer
         else if (response !== 'hang') return answer(response, outgoing)
       })
       .catch((error: unknown) => {
-        // Without its query, which may hold the token of a mailed link.
+        // The query may contain the token of a mailed link.
         console.error(`${incoming.method} ${incoming.url?.split('?')[0]} failed:`, error)
         if (!outgoing.headersSent) void answer(json({ message: String(error) }, 500), outgoing)
       })
   })
-  // Closed by the server, an idle connection may take a client's next request with it.
+  // If the server closed an idle connection, a client's next request could get lost.
   server.keepAliveTimeout = 600_000
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject).listen(options.port, '127.0.0.1', resolve)

@@ -4,9 +4,9 @@ import type { Claims } from './tokens'
 /** What every part of the server shares. */
 export interface Context {
   database: BackendDatabase
-  /** Address under which this server answers, without a slash at its end. */
+  /** The address of this server, without a slash at its end. */
   url: string
-  /** Folder for stored files; null keeps them in memory. */
+  /** The folder for stored files. Null keeps them in memory. */
   dataDir: string | null
 }
 

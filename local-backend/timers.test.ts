@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 
-/** In a program of its own, as the backend runs. */
+/** Runs in a program of its own, like the backend. */
 const PROGRAM = `
   const timers = require('node:timers/promises')
   const { openDatabase } = require('./database')

@@ -2,7 +2,7 @@ import type { BackendDatabase } from './database'
 
 const HOUR_MS = 3_600_000
 
-/** What the timer of a hosted project does: now, and every hour, because midnight comes at another time at each location. */
+/** What the timer of a hosted project does, now and every hour: each location has its own midnight. */
 export function startTimers(database: BackendDatabase, everyMs = HOUR_MS) {
   const run = () =>
     database

@@ -1,11 +1,11 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
 
-/** The key of a development server that only answers on this machine: it guards nothing. */
+/** This server only answers on this machine, so the key guards nothing. */
 const SECRET = 'local-development-secret-of-at-least-32-characters'
 
 export type Role = 'anon' | 'authenticated' | 'service_role'
 
-/** What a request's token says about its sender; row rules read `sub` through `auth.uid()`. */
+/** What a request's token says about its sender. Row rules read `sub` through `auth.uid()`. */
 export interface Claims {
   role: Role
   sub?: string
@@ -23,13 +23,13 @@ export function signToken(claims: Claims): string {
   return `${content}.${signatureOf(content).toString('base64url')}`
 }
 
-/** The claims of a token that this server signed and that has not expired, else null. */
+/** The claims of a token. Null when this server did not sign it or it has expired. */
 export function readToken(token: string, now = Date.now()): Claims | null {
   const [header, payload, signature] = token.split('.')
   if (!header || !payload || !signature) return null
-  const given = Buffer.from(signature, 'base64url')
+  const actual = Buffer.from(signature, 'base64url')
   const expected = signatureOf(`${header}.${payload}`)
-  if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null
+  if (actual.length !== expected.length || !timingSafeEqual(actual, expected)) return null
   const claims = JSON.parse(Buffer.from(payload, 'base64url').toString()) as Claims
   return claims.exp !== undefined && claims.exp * 1000 <= now ? null : claims
 }

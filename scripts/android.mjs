@@ -12,7 +12,7 @@ function namesBackend() {
   return Boolean(process.env.EXPO_PUBLIC_SUPABASE_URL) || files.some(isNamedIn)
 }
 
-/** The device then finds this machine's port at its own loopback address. */
+/** The device can then reach this machine's port at its own loopback address. */
 function forward(port) {
   const sdk = process.env.ANDROID_HOME ?? process.env.ANDROID_SDK_ROOT
   const adb = sdk ? path.join(sdk, 'platform-tools/adb') : 'adb'

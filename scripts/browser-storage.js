@@ -1,7 +1,7 @@
 import { AccessHandlePoolVFS } from '../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS.js'
 
-// `metro.config.js` gives this to expo-sqlite in place of its own. That one lets a browser's errors fly through the
-// middle of SQLite, which then takes no write any more, whatever room there is, until the page is loaded anew.
+// `metro.config.js` uses this in place of expo-sqlite's own file. There, an error of the browser breaks off SQLite in
+// the middle. It then refuses every write until the page is reloaded.
 
 const SQLITE_IOERR = 10
 const SQLITE_FULL = 13

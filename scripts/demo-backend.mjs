@@ -6,7 +6,7 @@ import { bin, root } from './install.mjs'
 export const DEMO_SIGN_IN = `  Sign in with:   owner@demo.shop, password demo1234
   Staff PINs:     1111 (manager), 2222 (cashier), 3333 (sales associate), 4444 (the owner)`
 
-/** The local backend with the demo shop. It ends with this program, and this program with it. */
+/** Starts the local backend with the demo shop. When one of the two programs ends, so does the other. */
 export function startDemoBackend() {
   const port = process.env.BACKEND_PORT ?? '54321'
   const child = spawn(bin('tsx'), ['local-backend/main.ts', '--port', port, '--seed', '--attached'], {

@@ -11,7 +11,7 @@ interface Column {
   type: string
   isNullable: boolean
   hasDefault: boolean
-  /** Made by the database alone: a client that sends a value is refused. */
+  /** The database makes the value and refuses one from a client. */
   isGenerated: boolean
 }
 
@@ -66,7 +66,7 @@ const PROCEDURES = `
     (select coalesce(json_agg(json_build_object(
         'name', p.proargnames[n], 'type', format_type(kind, null), 'default', pg_get_function_arg_default(p.oid, n::int)
       ) order by n), '[]')
-      from unnest(p.proargtypes::oid[]) with ordinality given(kind, n)) as arguments,
+      from unnest(p.proargtypes::oid[]) with ordinality argument(kind, n)) as arguments,
     (select coalesce(json_agg(json_build_object('name', p.proargnames[n], 'type', format_type(kind, null)) order by n), '[]')
       from unnest(p.proallargtypes) with ordinality listed(kind, n)
       where p.proargmodes[n] = 't') as "resultColumns"

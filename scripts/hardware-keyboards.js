@@ -1,5 +1,5 @@
-// A config plugin. A scanner is a keyboard to Android, often one with arrow keys, which count as "navigation". Unless
-// the activity takes that change itself, it is restarted whenever the scanner is plugged in, wakes or falls asleep.
+// A config plugin. To Android a scanner is a keyboard, often one with arrow keys ("navigation"). Without this, the
+// app restarts whenever the scanner is plugged in, wakes up or falls asleep.
 const { AndroidConfig, withAndroidManifest } = require('expo/config-plugins')
 
 module.exports = (config) =>

@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url'
 export const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '..')
 export const bin = (name) => path.join(root, 'node_modules/.bin', name)
 
-/** By what npm noted after its last installation: it leaves out packages for other systems. */
+/** Compares with npm's notes on its last installation, which leave out packages for other systems. */
 function isInstalled() {
   const note = path.join(root, 'node_modules/.package-lock.json')
   if (!existsSync(note)) return false
@@ -20,7 +20,7 @@ function isInstalled() {
   )
 }
 
-/** Runs one of the project's tools to its end. What it prints is for the caller to show. */
+/** Runs one of the project's tools and returns what it prints. */
 export function runQuietly(tool, args, env = {}) {
   return new Promise((resolve) => {
     const child = spawn(bin(tool), args, { cwd: root, env: { ...process.env, CI: '1', ...env } })
@@ -52,8 +52,8 @@ function findBrowser() {
 }
 
 /**
- * The browser for the tests: named by CHROMIUM_PATH, found on PATH, installed with the system's packages, or
- * downloaded by the test tool (which then finds its own, so nothing is returned).
+ * Finds the browser for the tests: in CHROMIUM_PATH, on PATH or among the system's packages. Otherwise the test tool
+ * downloads its own, and this returns nothing.
  */
 export function installBrowser() {
   const found = process.env.CHROMIUM_PATH || findBrowser()

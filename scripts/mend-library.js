@@ -1,10 +1,10 @@
-// For the config plugins that mend a library's Android sources until it does so itself.
+// For config plugins that correct the Android sources of a library, until the library does so itself.
 const { readFile, writeFile } = require('node:fs/promises')
 const path = require('node:path')
 
 const { withDangerousMod } = require('expo/config-plugins')
 
-/** `mends` has, by file: what stands there, and what takes its place. */
+/** `mends` has the pairs of old and new text for each file. */
 module.exports = function mendLibrary(library, folder, mends) {
   const sources = path.join(path.dirname(require.resolve(`${library}/package.json`)), folder)
 

@@ -5,7 +5,7 @@ const mendLibrary = require('./mend-library')
 
 const SCAN = 'android.permission.BLUETOOTH_SCAN'
 
-/** Android 10 and 11 refuse a search while Location is off. The library waited on, and could begin no other. */
+/** Android 10 and 11 refuse a search while Location is off. The library then waited for ever and began no other. */
 const withRefusalsTold = mendLibrary(
   'react-native-bluetooth-classic',
   'android/src/main/java/kjd/reactnative/bluetooth',
@@ -24,7 +24,7 @@ const withRefusalsTold = mendLibrary(
   },
 )
 
-/** Without the flag, Android 12 and later name no printer to an app that may not know where it is. */
+/** Without this flag, Android 12 and later show no printers to an app without the right to locate the device. */
 const withScanPermission = (config) =>
   withAndroidManifest(config, (manifest) => {
     const { modResults } = manifest

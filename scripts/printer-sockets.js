@@ -1,4 +1,4 @@
-// A config plugin. It mends five faults of react-native-tcp-socket, each of which costs kitchen tickets.
+// A config plugin. It corrects five faults of react-native-tcp-socket that cost kitchen tickets.
 const mendLibrary = require('./mend-library')
 
 const inBackground = (work) => `executorService.execute(new Runnable() {
@@ -10,15 +10,15 @@ const inBackground = (work) => `executorService.execute(new Runnable() {
 
 const MENDS = {
   'TcpSocketClient.java': [
-    // Two threads for every connection, never ended: a busy day would end with Android refusing the app another one.
-    // These run their tasks in the same order, and end after five idle seconds.
+    // The library started two threads for every connection and never ended them, until Android refused new ones on a
+    // busy day. These end after five idle seconds. Tasks still run in the same order.
     [
       'Executors.newSingleThreadExecutor()',
       'new java.util.concurrent.ThreadPoolExecutor(0, 1, 5, java.util.concurrent.TimeUnit.SECONDS, new java.util.concurrent.LinkedBlockingQueue<Runnable>())',
     ],
     // The app was not told of a lost connection.
     ['private boolean closed = true;', 'private boolean closed = false;'],
-    // Connections went out over Android's default network: the mobile one, while the printer's own has no internet.
+    // Connections used Android's default network. That is the mobile one when the printer's Wi-Fi has no internet.
     [
       `if (network != null)
             network.bindSocket(socket);`,
@@ -49,13 +49,13 @@ const MENDS = {
         try {
             if (nearest != null) nearest.bindSocket(socket);
         } catch (IOException e) {
-            // A VPN may insist on carrying everything: then it does.
+            // A VPN may require that everything goes through it.
         }
     }
 
     public void startTLS(`,
     ],
-    // There was no way to end a connection but to cut it off, with what the printer had not taken yet.
+    // A connection could only be cut off, and the printer lost what it had not read yet.
     [
       '    public ReadableMap getPeerCertificate() {',
       `    /** Says that nothing follows. Closes the socket when that was said before. */
@@ -74,7 +74,7 @@ const MENDS = {
     ],
   ],
   'TcpSocketModule.java': [
-    // All connections shared two threads: two printers that were off kept a third waiting.
+    // All connections shared two threads, so two printers that were off blocked a third.
     ['Executors.newFixedThreadPool(N_THREADS)', 'Executors.newCachedThreadPool()'],
     ['socketClient.destroy();', 'socketClient.finish();'],
     [

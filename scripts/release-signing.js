@@ -1,4 +1,4 @@
-// A config plugin. The template signs releases with its public debug key, with which anybody could sign an update.
+// A config plugin. The template signs releases with its public debug key, so anybody could sign an update.
 const { withAppBuildGradle } = require('expo/config-plugins')
 
 /** Android installs only a higher number over a lower one: 1.12.3 is 1012003. */
@@ -9,7 +9,7 @@ function versionCodeOf(version) {
 }
 
 const SIGNING = `
-// Releases are signed with the key that the environment names, or not built.
+// Releases are signed with the key in the environment, or not built.
 def releaseKey = ['ANDROID_KEYSTORE', 'ANDROID_KEYSTORE_PASSWORD', 'ANDROID_KEY_ALIAS', 'ANDROID_KEY_PASSWORD'].collect { System.getenv(it) }
 def hasReleaseKey = releaseKey.every { it }
 android {
@@ -36,7 +36,7 @@ tasks.matching { it.name == 'preReleaseBuild' }.configureEach {
 }
 `
 
-/** Comes last in the file, so that it holds over the template's own lines. */
+/** It must be last in the file, to replace the template's own settings. */
 const signed = (gradle) => (gradle.includes(SIGNING) ? gradle : gradle + SIGNING)
 
 module.exports = (config) =>

@@ -1,11 +1,11 @@
-// Writes the types of all routes, as the bundler would: a link to a route that does not exist fails the type check.
+// Writes the types of all routes, as the bundler would. A link to a missing route then fails the type check.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import path from 'node:path'
 
 import { root } from './install.mjs'
 
-/** The generator is a package of Expo's command line, and installed beneath it. */
+/** The generator is installed beneath Expo's command line. */
 const from = (parent, name) => createRequire(parent.resolve(`${name}/package.json`))
 const project = createRequire(import.meta.url)
 const cli = from(from(project, 'expo'), '@expo/cli')

@@ -1,25 +1,27 @@
 /* global BUILD */
-// Keeps one build on the device, so that the register starts and reaches every screen without a network.
+// Stores one build on the device, so that the register starts and opens every screen without a network.
 // `addServiceWorker` of web.mjs puts `BUILD` above these lines.
 
 const CACHE = `register-${BUILD.version}`
 const PAGE = '/'
-/** A network that swallows requests must not hold up a start. */
+/** A start must not wait longer for a network that does not answer. */
 const PATIENCE_MS = 3000
-/** A page that is left for the next one ends soon after that has come. */
+/** A page that is being replaced by the next one ends within this time. */
 const PAGE_END_MS = 20_000
 
-/** All files or none: until then the build before it stays. */
+/** Stores all files or none. Until then the build before stays. */
 async function keepBuild() {
   const cache = await caches.open(CACHE)
-  // Past the browser's own cache, which fails a big file that the page is fetching at the same moment.
+  // The browser's own cache fails for a big file that the page is loading at the same moment.
   await cache.addAll([PAGE, ...BUILD.files].map((name) => new Request(name, { cache: 'no-store' })))
   await self.skipWaiting()
 }
 
-/** An open page fetches the files of its own build when their screens are first opened, until it is gone. */
+/**
+ * An open page loads a screen's file when the screen is first opened, so its build must stay until the page is gone.
+ */
 async function deleteOlderBuilds() {
-  // The next worker's build is on its way in.
+  // The next worker is storing its build.
   if (self.registration.installing || self.registration.waiting) return
   const older = (await caches.keys()).filter((name) => name.startsWith('register-') && name !== CACHE)
   const deleteUnused = (name) =>
@@ -28,8 +30,8 @@ async function deleteOlderBuilds() {
 }
 
 /**
- * The server's page comes first: it names the newest build and carries the settings. A kept one has its headers
- * with it, without which SQLite gets no shared memory.
+ * The server's page comes first, since it names the newest build and has the settings. The stored page has its
+ * headers too, without which SQLite gets no shared memory.
  */
 async function findPage() {
   const cache = await caches.open(CACHE)
@@ -42,7 +44,7 @@ async function findPage() {
       .catch(() => null))
   if (!text) return (await cache.match(PAGE)) ?? fetch(PAGE)
 
-  // The page of a newer build is kept by that build's worker, together with its scripts.
+  // A newer build's worker stores its page, together with its scripts.
   const scripts = [...text.matchAll(/<script src="([^"]+)"/g)]
   if (scripts.every(([, name]) => BUILD.files.includes(name)))
     await cache.put(PAGE, fresh.clone()).catch(console.warn)
@@ -57,7 +59,7 @@ async function findFile(request) {
 self.addEventListener('install', (event) => event.waitUntil(keepBuild()))
 self.addEventListener('activate', (event) => {
   event.waitUntil(self.clients.claim())
-  void deleteOlderBuilds() // Pages get no files while this event waits.
+  void deleteOlderBuilds() // Not awaited: pages get no files during this event.
 })
 self.addEventListener('fetch', (event) => {
   const { request } = event

@@ -12,7 +12,7 @@ const { values } = parseArgs({
 })
 const port = Number(process.env.PORT ?? 8080)
 
-/** Serves the app from its sources: a saved edit shows in the open page. */
+/** Serves the app from its sources. The open page shows saved edits. */
 function serveSources({ url, anonKey }) {
   const env = { ...process.env, EXPO_PUBLIC_SUPABASE_URL: url, EXPO_PUBLIC_SUPABASE_ANON_KEY: anonKey }
   delete env.CI // With it, edits are not followed.

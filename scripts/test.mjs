@@ -52,7 +52,7 @@ async function unitTests() {
 
 async function browserTests() {
   const file = path.join(results, 'playwright.json')
-  // Recording a trace takes a third of the time. `npm run test:e2e <file>` keeps one of whatever fails.
+  // Recording traces takes a third of the time. `npm run test:e2e <file>` records one for each failure.
   const isFine = await run('browser tests', 'playwright', ['test', '--trace=off', '--reporter=dot,json'], {
     PLAYWRIGHT_JSON_OUTPUT_NAME: file,
     ...(browser && { CHROMIUM_PATH: browser }),

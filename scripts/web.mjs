@@ -60,7 +60,7 @@ export async function buildWeb() {
   await writeFile(STAMP, inputs)
 }
 
-/** Writes a `.br` beside each. */
+/** Writes a compressed copy (`.br`) of each script. */
 async function compressScripts(folder) {
   const compress = async (file) =>
     writeFile(`${file}.br`, await promisify(brotliCompress)(await readFile(file)))
@@ -68,8 +68,8 @@ async function compressScripts(folder) {
 }
 
 /**
- * Makes a build keep itself on the device: writes its service worker, with the list of all its files, and has the
- * page start it. Their names carry a hash, so a new build gives a new worker.
+ * Makes a build store itself on the device. Writes its service worker with the list of all its files, and lets the
+ * page start it. File names contain a hash, so a new build has a new worker.
  */
 export async function addServiceWorker(folder) {
   const page = path.join(folder, 'index.html')
@@ -82,7 +82,7 @@ export async function addServiceWorker(folder) {
     path.join(folder, 'service-worker.js'),
     `const BUILD = ${JSON.stringify({ version, files })}\n${worker}`,
   )
-  // For as long as the page lives, its lock tells the worker to leave the files of its build alone.
+  // While the page is open, its lock tells the worker not to delete the files of its build.
   const start = `<script>
       navigator.locks?.request('register-${version}', { mode: 'shared' }, () => new Promise(() => {}))
       navigator.serviceWorker?.register('/service-worker.js').catch(console.warn)
@@ -115,8 +115,8 @@ function readPath({ method, url }) {
 }
 
 /**
- * Serves the build to this machine alone. `settings` reach the app through its page, so one build works with any backend. SQLite
- * in the browser needs shared memory, which browsers grant only with these two headers.
+ * Serves the build to this machine alone. The page gets `settings`, so that one build works with any backend. SQLite
+ * needs shared memory, which browsers only allow with these two headers.
  */
 export async function serveWeb({ port, settings, folder = OUTPUT }) {
   const script = `<script>globalThis.REGISTER_SETTINGS=${JSON.stringify(settings).replaceAll('<', '\\u003c')}</script>`
@@ -153,7 +153,7 @@ export async function serveWeb({ port, settings, folder = OUTPUT }) {
   return server
 }
 
-// On its own, for the browser tests: `node scripts/web.mjs --port 8090 --settings '{"supabaseUrl": …}'`
+// Run directly for the browser tests: `node scripts/web.mjs --port 8090 --settings '{"supabaseUrl": …}'`
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const { values } = parseArgs({ options: { port: { type: 'string' }, settings: { type: 'string' } } })
   await serveWeb({ port: Number(values.port), settings: JSON.parse(values.settings) })

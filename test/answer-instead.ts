@@ -11,10 +11,10 @@ export function answerInstead(answers: Answers) {
   const asked: { request: string; body: unknown }[] = []
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
     const request = `${init?.method ?? 'GET'} ${new URL(String(address)).pathname}`
-    const given = answers[request]
-    if (!given) return realFetch(address, init)
+    const prepared = answers[request]
+    if (!prepared) return realFetch(address, init)
     asked.push({ request, body: init?.body && JSON.parse(String(init.body)) })
-    const answer = typeof given === 'function' ? given() : given
+    const answer = typeof prepared === 'function' ? prepared() : prepared
     return answer instanceof Response ? answer.clone() : Response.json(answer)
   })
   return asked

@@ -21,8 +21,8 @@ const isAnythingWaiting = async () =>
   Boolean(getCachedUserId()) && ((await isSyncRunNeeded()) || (await countWaitingSales()) > 0)
 
 /**
- * The end of a register's program: it carries out one order after another, and answers each once it has come to rest,
- * with what its screen shows by then. With REGISTER_LOG set it says what the app logs.
+ * The last call of a register's program: carries out one order after another, and answers each with what the screen
+ * shows once everything has come to rest. With REGISTER_LOG set, it prints what the app logs.
  */
 export function answerOrders<Order>(
   carryOut: (order: Order) => Promise<unknown>,

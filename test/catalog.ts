@@ -20,7 +20,7 @@ export const aVariation = (over: Partial<ItemVariation> = {}): ItemVariation => 
   ...over,
 })
 
-/** What a form hands over that knew no more than what it has changed. */
+/** What a form hands over that has loaded nothing but what it changes. */
 export const anItemEdit = (
   changed: ItemEdit['changed'],
   { edited = [], added = [] }: { edited?: VariationEntry[]; added?: Partial<VariationEntry>[] } = {},
@@ -33,7 +33,7 @@ export const anItemEdit = (
   },
 })
 
-/** With one variation, unless others are given. */
+/** With one variation by default. */
 export function anItem(over: Partial<CatalogItem> = {}): CatalogItem {
   const id = over.id ?? randomUUID()
   return {

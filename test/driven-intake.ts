@@ -10,7 +10,7 @@ import { until } from './until'
 
 export interface IntakeOrder {
   do: 'take in'
-  /** Those that the register lists, when left out. */
+  /** By default, those that the register lists. */
   orders?: OnlineOrder[]
   printer: TestPrinter['record']
 }

@@ -12,7 +12,10 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-/** Is restarted on the same files whenever it has died, and is then told the same again, as a cashier would. */
+/**
+ * A register that starts again on the same files whenever it has died. Then it gets the last order again, as from a
+ * cashier.
+ */
 export function createRegister(opening: Order) {
   let register: ReturnType<typeof startRegisterProcess> | null = null
   let connection: Order = { do: 'connect', isOnline: true }

@@ -65,7 +65,7 @@ async function switchTo(locationId: string) {
 
 export async function carryOutStaffOrder(order: StaffOrder): Promise<unknown> {
   const time = order.dayStart + order.hour * 3_600_000
-  // The same day may be lived again. That is no clock that was turned back.
+  // The same day may be played again. Without this, the register would see a clock that was turned back.
   if (time < Date.now()) kvStorage.remove('backend-clock')
   setClock(time)
   if (order.step !== 'hear') notifyPosActivity()

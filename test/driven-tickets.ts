@@ -24,17 +24,17 @@ async function carryOut(order: TicketOrder, userId: string): Promise<unknown> {
   })
   switch (order.step) {
     case 'save': {
-      const known = (await ticketService.findLatestTicket(id))?.items ?? []
+      const latest = (await ticketService.findLatestTicket(id))?.items ?? []
       const items = Object.entries(order.lines).map(([note, quantity]) => ({
         ...sodas(quantity),
         note,
-        id: known.find((line) => line.note === note)?.id ?? uuidOf(`${id}:${note}`),
+        id: latest.find((line) => line.note === note)?.id ?? uuidOf(`${id}:${note}`),
       }))
       // After a lost answer or a restart the waiter sees that it was done.
       const isDone = items.every((line) =>
-        known.some((one) => one.id === line.id && one.quantity === line.quantity),
+        latest.some((one) => one.id === line.id && one.quantity === line.quantity),
       )
-      if (isDone && known.length === items.length) return
+      if (isDone && latest.length === items.length) return
       const totalAmount = items.reduce((total, line) => total + line.totalPrice, -order.discount)
       const input = {
         id,

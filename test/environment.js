@@ -30,7 +30,7 @@ globalThis.fetch = async (...request) => {
   }
 }
 
-/** Ends when the backend has answered what was asked, but for what a test withholds. A test may go on asking. */
+/** Waits until the backend has answered all requests but those that a test withholds. */
 async function letBackendAnswer() {
   const { url, anonKey } = JSON.parse(process.env.TEST_BACKEND)
   let seen
@@ -44,8 +44,8 @@ async function letBackendAnswer() {
 const PATIENCE_MS = 300
 
 /**
- * On a busy machine an answer takes as long as over a dead line. So the register's patience does not end by the clock
- * alone: the backend has had its chance by then.
+ * On a busy machine an answer takes as long as over a dead line. So the register gives up only after the backend has
+ * had its chance to answer.
  */
 function waitPatiently(global) {
   const file = current
@@ -77,27 +77,27 @@ function holdLog(console) {
   // Jest shows the log of one file as it is written, and that of several files beneath their names.
   const shownLater = console._buffer
   if (shownLater) {
-    let kept = 0
+    let shown = 0
     return (isShown) => {
-      if (isShown) kept = shownLater.length
-      else shownLater.length = kept
+      if (isShown) shown = shownLater.length
+      else shownLater.length = shown
     }
   }
   const output = console._stdout
-  let held = []
+  let heldBack = []
   console._stdout = console._stderr = new Writable({
     write(text, _encoding, done) {
-      held.push(text)
+      heldBack.push(text)
       done()
     },
   })
   return (isShown) => {
-    if (isShown) for (const text of held) output.write(text)
-    held = []
+    if (isShown) for (const text of heldBack) output.write(text)
+    heldBack = []
   }
 }
 
-/** By the event that ends a part of the run: whether its log tells why something failed. */
+/** By the event that ends a part of the run: whether its log is shown, because something has failed. */
 const tells = {
   test_done: ({ test }) => test.errors.length > 0,
   hook_failure: () => true,

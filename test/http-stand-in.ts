@@ -8,7 +8,7 @@ export interface RecordedRequest {
   path: string
   headers: IncomingHttpHeaders
   text: string
-  /** Undefined when the body is none. */
+  /** Undefined when the body is no JSON. */
   json: unknown
 }
 

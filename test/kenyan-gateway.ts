@@ -16,7 +16,10 @@ export const resultOf =
   (code: string): Answering =>
   ({ path }) => ({ body: aResult(path.split('/').at(-1)!, code) })
 
-/** The register's Kenyan gateway from now on. It accepts every push and has no result yet, until `answers` is changed. */
+/**
+ * The register's Kenyan gateway from now on. It accepts every payment and has no result yet, until `answers` is
+ * changed.
+ */
 export async function startKenyanGateway() {
   const answers: Record<'token' | 'pay' | 'status', Answering> = {
     token: () => ({ body: { TokenDetails: { AccessToken: 'token-1', Key: 'key-1', ExpiresIn: '30' } } }),

@@ -1,11 +1,11 @@
-// Import this file first: from then on, this process lives at the time that it is given.
+// Import this file first: from then on, this process lives at the time that `setClock` sets.
 
 const RealDate = Date
 let ahead = 0
 
 globalThis.Date = class extends RealDate {
-  constructor(...given: []) {
-    super(...(given.length > 0 ? given : ([RealDate.now() + ahead] as unknown as [])))
+  constructor(...args: []) {
+    super(...(args.length > 0 ? args : ([RealDate.now() + ahead] as unknown as [])))
   }
   static now = () => RealDate.now() + ahead
 } as DateConstructor

@@ -2,7 +2,7 @@ import './register-settings'
 
 import { createServer, type AddressInfo, type Socket } from 'node:net'
 
-import { dropPrintJobs } from '@/services/domain/printing/kept-jobs'
+import { dropPrintJobs } from '@/services/domain/printing/waiting-jobs'
 import { usePrintJobsStore } from '@/store/usePrintJobsStore'
 
 import './short-patience'
@@ -164,11 +164,11 @@ export async function startPrinter(
     torn,
     /** Refused ones too. */
     countConnections: () => connections,
-    /** Resets the next connections without reading them; all of them when no number is given. */
+    /** Resets the next connections without reading them; all of them by default. */
     refuse: (times = Infinity) => void (refusalsLeft = times),
     /** Takes the next connections, says nothing and breaks them off as soon as a text comes. */
     drop: (times: number) => void (dropsLeft = times),
-    /** Paper for so many bytes; a new roll when no number is given. */
+    /** Paper for so many bytes; a new roll by default. */
     load(bytes = Infinity) {
       paper = bytes
       for (const { print } of serving) print()

@@ -96,9 +96,9 @@ export async function hire(
     permissions: template?.permissions ?? role,
     business_owner_id,
   }
-  const known = await supabase.from('job_roles').select('id').match({ name: row.name, business_owner_id })
+  const existing = await supabase.from('job_roles').select('id').match({ name: row.name, business_owner_id })
   const { id: job_role_id } =
-    known.data?.[0] ??
+    existing.data?.[0] ??
     (await supabase.from('job_roles').insert(row).select('id').single().throwOnError()).data
   // The owner's PIN is drawn by chance.
   const taken = (await supabase.from('team_members').select('pin_code').throwOnError()).data

@@ -1,6 +1,6 @@
 import { act } from '@testing-library/react-native'
 
-import { findHandOver } from '@/services/app/checkout/kept-hand-over'
+import { findHandOver } from '@/services/app/checkout/stored-hand-over'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import type { CartLine } from '@/types/cart'
 
@@ -14,7 +14,7 @@ export async function stockedLines(owner: string, quantity = 2) {
   return [{ id: 'line', ...sodas(soda, quantity) } as unknown as CartLine]
 }
 
-/** Lines and total stay as given: the shop's taxes, which are read in the background, would work them out anew. */
+/** Lines and total stay as they are: without this, the shop's taxes change them as soon as they are read. */
 export const ringUp = (cart: CartStore, items: CartLine[], total: number, more = {}) =>
   act(() => cart.setState({ items, total, setTaxRules: () => undefined, ...more }))
 

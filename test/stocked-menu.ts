@@ -24,7 +24,7 @@ export async function addMenu({ client }: Account, location_id: string, menu: re
   await client.from('pos_variations').insert(variations).throwOnError()
 }
 
-/** By dish, given each variation's stock. */
+/** By dish, from what is left of each variation. */
 export const goneUnits = (
   menu: readonly StockedDish[],
   stocks: readonly { id: string; stock: number }[],

@@ -19,22 +19,22 @@ import {
   type UserRow,
 } from './users'
 
-/** An address that has an account is answered like a new one; only its empty identities differ. */
+/** An address that has an account gets the same answer as a new one, but for its empty list of identities. */
 export const signUp: Handler = async (call) => {
-  const { email: givenEmail, data } = call.body
-  if (!givenEmail) throw new AuthError(422, 'anonymous_provider_disabled', 'Anonymous sign-ins are disabled')
+  const { email: address, data } = call.body
+  if (!address) throw new AuthError(422, 'anonymous_provider_disabled', 'Anonymous sign-ins are disabled')
   const password = textOf(call.body.password)
   if (!password) throw invalid('Signup requires a valid password')
-  const email = parseEmail(givenEmail)
+  const email = parseEmail(address)
   checkPasswordStrength(password)
   const passwordHash = await hashPassword(password)
 
   return call.database.asPlatform(async (tx) => {
-    const known = await findUserByEmail(tx, email)
+    const existing = await findUserByEmail(tx, email)
     const now = new Date()
-    if (known?.email_confirmed_at) {
+    if (existing?.email_confirmed_at) {
       const stranger: UserRow = {
-        ...known,
+        ...existing,
         id: randomUUID(),
         email_change: null,
         email_confirmed_at: null,
@@ -45,8 +45,8 @@ export const signUp: Handler = async (call) => {
       }
       return { ...toUser(stranger), confirmation_sent_at: now, identities: [] }
     }
-    // Until the address is confirmed nobody has proved to own it: a second password changes nothing.
-    const user = known ?? (await createUser(tx, { email, passwordHash, data }))
+    // Until the address is confirmed it may belong to somebody else, so a second password changes nothing.
+    const user = existing ?? (await createUser(tx, { email, passwordHash, data }))
     await mailCode(tx, call, { type: 'signup', userId: user.id, to: email })
     return { ...toUser(user), confirmation_sent_at: now }
   })
@@ -61,7 +61,7 @@ export const signInWithPassword: Handler = async (call) => {
   return call.database.asPlatform((tx) => startSession(tx, user.id, 'password', call.issuer))
 }
 
-/** The signed-in user, as long as the session of the token is open. */
+/** The signed-in user. Refuses when the session of the token has ended. */
 async function requireUser(
   tx: Transaction,
   { caller }: AuthCall,
@@ -77,10 +77,7 @@ async function requireUser(
 export const getUser: Handler = (call) =>
   call.database.asPlatform(async (tx) => toUser((await requireUser(tx, call)).user))
 
-/**
- * A new password signs the account out everywhere else and voids its mailed codes; a new address counts once
- * it is confirmed.
- */
+/** A new password ends all other sessions and cancels mailed codes. A new address counts once it is confirmed. */
 export const changeUser: Handler = async (call) => {
   const { body, database } = call
   const { user, sessionId } = await database.asPlatform((tx) => requireUser(tx, call))

@@ -5,7 +5,7 @@ import type { CodeChallenge } from './one-time-tokens'
 /** A request to the sign-in service, read. */
 export interface AuthCall {
   database: BackendDatabase
-  /** Address of this service; tokens name it as their issuer. */
+  /** Address of this service. Tokens name it as their issuer. */
   issuer: string
   query: URLSearchParams
   body: Record<string, unknown>
@@ -13,7 +13,7 @@ export interface AuthCall {
   caller: Claims
 }
 
-/** Answers the JSON of a success, or a whole response; refusals are thrown. */
+/** Returns the JSON of a success or a whole response. Refusals are thrown. */
 export type Handler = (call: AuthCall) => Promise<object>
 
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')

@@ -1,6 +1,6 @@
 import { json } from '../service'
 
-/** A refusal in the hosted service's words: the client matches codes and texts. */
+/** A refusal in the hosted service's words, since the client compares codes and texts. */
 export class AuthError extends Error {
   constructor(
     readonly status: number,
@@ -12,7 +12,7 @@ export class AuthError extends Error {
   }
 
   toResponse() {
-    // Without the version the client looks for the code in a field of older services.
+    // Without this version the client looks for the code in an older field.
     const headers = { 'x-supabase-api-version': '2024-01-01' }
     return json({ code: this.code, message: this.message, ...this.more }, this.status, headers)
   }

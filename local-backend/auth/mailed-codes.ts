@@ -32,21 +32,21 @@ export async function mailCode(
   sendCodeMail({ type: mail.type, to: mail.to, code, link: link.href })
 }
 
-/** A code to sign in with; an unknown address becomes an account only when the client allows it. */
+/** Mails a code to sign in with. An unknown address gets an account only when the client allows it. */
 export const sendOneTimeCode: Handler = async (call) => {
   const email = parseEmail(call.body.email)
   await call.database.asPlatform(async (tx) => {
-    const known = await findUserByEmail(tx, email)
-    if (!known && call.body.create_user === false)
+    const existing = await findUserByEmail(tx, email)
+    if (!existing && call.body.create_user === false)
       throw new AuthError(422, 'otp_disabled', 'Signups not allowed for otp')
-    const user = known ?? (await createUser(tx, { email, passwordHash: null, data: call.body.data }))
+    const user = existing ?? (await createUser(tx, { email, passwordHash: null, data: call.body.data }))
     const type = user.email_confirmed_at ? 'magiclink' : 'signup'
     await mailCode(tx, call, { type, userId: user.id, to: email })
   })
   return {}
 }
 
-/** Unknown addresses get the same answer, so that nobody can ask who has an account. */
+/** An unknown address gets the same answer, so that nobody can find out who has an account. */
 export const sendRecoveryCode: Handler = async (call) => {
   const email = parseEmail(call.body.email)
   await call.database.asPlatform(async (tx) => {

@@ -2,10 +2,10 @@ import { createHash, randomInt } from 'node:crypto'
 
 import type { Transaction } from '@electric-sql/pglite'
 
-/** What a mailed code proves; each account has at most one valid code of a kind. */
+/** What a mailed code is for. Each account has at most one valid code of a kind. */
 export type Purpose = 'confirmation' | 'recovery' | 'email_change'
 
-/** Types that a client names, and the codes that each accepts. One-time sign-ins use the "recovery" code. */
+/** The types that a client sends, and the codes that each accepts. One-time sign-ins use the "recovery" code. */
 const PURPOSES: Record<string, Purpose[]> = {
   email: ['confirmation', 'recovery'],
   signup: ['confirmation'],
@@ -15,7 +15,7 @@ const PURPOSES: Record<string, Purpose[]> = {
   email_change: ['email_change'],
 }
 
-/** Set when the app will exchange a code for its session instead of taking the session from the link. */
+/** Set when the app exchanges a code for its session, instead of taking the session from the link. */
 export interface CodeChallenge {
   challenge: string
   method: string
@@ -33,7 +33,7 @@ export const hashCode = (email: string, code: string) =>
     .update(email + code)
     .digest('hex')
 
-/** A new code; the one before it is void. */
+/** Makes a new code. The one before it becomes invalid. */
 export async function createCode(
   tx: Transaction,
   token: { userId: string; email: string; purpose: Purpose; challenge: CodeChallenge | null },
@@ -51,7 +51,7 @@ export async function createCode(
   return { code, hash }
 }
 
-/** Takes a valid token out of the table, so that it works once. */
+/** Deletes the token, so that it works once. Null when it is not valid. */
 export async function useToken(tx: Transaction, hash: string, type: string): Promise<OneTimeToken | null> {
   const { rows } = await tx.query<OneTimeToken>(
     `delete from auth.one_time_tokens

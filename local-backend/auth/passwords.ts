@@ -6,7 +6,7 @@ import { AuthError } from './errors'
 const SHORTEST = 6
 const derive = promisify<string, Buffer, number, Buffer>(scrypt)
 
-/** "scrypt:<salt hex>:<hash hex>"; the salt goes into scrypt as its bytes, not as the hex text. */
+/** "scrypt:<salt hex>:<hash hex>". scrypt gets the salt as bytes, not as the hex text. */
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)
   return `scrypt:${salt.toString('hex')}:${(await derive(password, salt, 32)).toString('hex')}`
@@ -16,8 +16,8 @@ export async function isPasswordOf(stored: string | null, password: string): Pro
   const [, salt, hash] = stored?.split(':') ?? []
   if (!salt || !hash) return false
   const expected = Buffer.from(hash, 'hex')
-  const given = await derive(password, Buffer.from(salt, 'hex'), 32)
-  return expected.length === given.length && timingSafeEqual(expected, given)
+  const actual = await derive(password, Buffer.from(salt, 'hex'), 32)
+  return expected.length === actual.length && timingSafeEqual(expected, actual)
 }
 
 export function checkPasswordStrength(password: string) {

@@ -79,9 +79,8 @@ interface RefreshTokenRow {
 }
 
 /**
- * The session with fresh tokens. A token that was used before ends its session, since somebody else holds a
- * copy, unless it is the newest token's parent: then the answer to its first use never reached the device,
- * which is everyday life for a register with a bad connection.
+ * The session with new tokens. A refresh token that was used before ends its session, since somebody may have stolen
+ * it. Only the newest token's parent may come again: on a bad connection, the answer to its first use gets lost.
  */
 export async function refreshSession(
   tx: Transaction,

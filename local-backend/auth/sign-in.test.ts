@@ -17,7 +17,7 @@ const mailsTo = async (email: string) =>
 const newestMail = async (email: string) => (await mailsTo(email))[0]!
 const summary = (error: AuthError | null) => error && { message: error.message, code: error.code }
 
-/** What a browser is sent to when the link of a mail is opened. */
+/** The address to which the link of a mail leads. */
 async function openLink(link: string): Promise<URL> {
   const response = await fetch(link, { redirect: 'manual' })
   return new URL(response.headers.get('location')!)
@@ -134,7 +134,7 @@ describe('links', () => {
     const { email } = await signUpOwner()
     await anonymous().auth.resetPasswordForEmail(email, { redirectTo })
     const { link } = await newestMail(email)
-    // The address in the link can be changed by whoever passes it on.
+    // Whoever passes the link on can change the address in it.
     const forged = new URL(link)
     forged.searchParams.set('redirect_to', redirectTo)
 

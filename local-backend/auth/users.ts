@@ -15,7 +15,7 @@ export interface UserRow {
   updated_at: Date
 }
 
-/** Addresses are kept in lower case, as the hosted service does. */
+/** Addresses are stored in lower case, as the hosted service does. */
 export function parseEmail(value: unknown): string {
   const email = typeof value === 'string' ? value.trim().toLowerCase() : ''
   if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email))
@@ -62,7 +62,7 @@ export async function updateUser(
   return rows[0]!
 }
 
-/** Whoever used a mailed code owns the address it went to. */
+/** Whoever used a mailed code owns its address. */
 export async function confirmEmail(tx: Transaction, id: string): Promise<UserRow> {
   const { rows } = await tx.query<UserRow>(
     `update auth.users set email_confirmed_at = coalesce(email_confirmed_at, now()) where id = $1 returning *`,
@@ -84,7 +84,6 @@ export async function takeOverNewEmail(tx: Transaction, user: UserRow): Promise<
 export const emailTaken = () =>
   new AuthError(422, 'email_exists', 'A user with this email address has already been registered')
 
-/** A user as the client knows it. */
 export function toUser(row: UserRow) {
   const identity = {
     identity_id: row.id,

@@ -15,12 +15,12 @@ async function confirmAddress(tx: Transaction, token: OneTimeToken) {
 }
 
 export const verifyCode: Handler = async ({ body, database, issuer }) => {
-  const givenHash = textOf(body.token_hash)
-  const hash = givenHash || hashCode(parseEmail(body.email), textOf(body.token))
+  const linkHash = textOf(body.token_hash)
+  const hash = linkHash || hashCode(parseEmail(body.email), textOf(body.token))
   return database.asPlatform(async (tx) => {
     const token = await useToken(tx, hash, textOf(body.type))
     if (!token) {
-      const message = givenHash ? 'Email link is invalid or has expired' : 'Token has expired or is invalid'
+      const message = linkHash ? 'Email link is invalid or has expired' : 'Token has expired or is invalid'
       throw new AuthError(403, 'otp_expired', message)
     }
     await confirmAddress(tx, token)
@@ -30,7 +30,7 @@ export const verifyCode: Handler = async ({ body, database, issuer }) => {
 
 const redirect = (address: string) => new Response(null, { status: 303, headers: { location: address } })
 
-/** The link of a mail, opened in a browser: it leads back to the app, which finds its session there. */
+/** Opens the link of a mail. It leads back to the app, with the session in the address. */
 export const followLink: Handler = async ({ query, referer, database, issuer }) => {
   const target = new URL(chooseRedirect(query.get('redirect_to'), referer))
   const type = query.get('type') ?? ''
@@ -71,7 +71,7 @@ export const followLink: Handler = async ({ query, referer, database, issuer }) 
 
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
-/** Only the app that asked for the link knows the verifier, so a code that leaks is worth nothing. */
+/** Only the app that asked for the link has the verifier, so nobody else can use the code. */
 export const exchangeCode: Handler = async ({ body, database, issuer }) => {
   const code = textOf(body.auth_code)
   const verifier = textOf(body.code_verifier)
@@ -89,8 +89,8 @@ export const exchangeCode: Handler = async ({ body, database, issuer }) => {
       throw new AuthError(404, 'flow_state_not_found', message)
     }
     const isHashed = flow.code_challenge_method.toLowerCase() === 's256'
-    const given = isHashed ? createHash('sha256').update(verifier).digest('base64url') : verifier
-    if (given !== flow.code_challenge) {
+    const challenge = isHashed ? createHash('sha256').update(verifier).digest('base64url') : verifier
+    if (challenge !== flow.code_challenge) {
       const message = 'code challenge does not match previously saved code verifier'
       throw new AuthError(400, 'bad_code_verifier', message)
     }
@@ -101,7 +101,7 @@ export const exchangeCode: Handler = async ({ body, database, issuer }) => {
 
 export const refresh: Handler = async ({ body, database, issuer }) => {
   const answer = await database.asPlatform((tx) => refreshSession(tx, textOf(body.refresh_token), issuer))
-  // Returned, not thrown, so that the session of a stolen token is really closed.
+  // `refreshSession` returns this error, because throwing it would undo the end of a stolen session.
   if (answer instanceof AuthError) throw answer
   return answer
 }

@@ -5,7 +5,7 @@ import { mailbox } from '../mailbox'
 import { json, type Context, type Service } from '../service'
 import { anonKey, serviceRoleKey } from '../tokens'
 
-/** Runs the handlers that the hosted project is given, with their mails going to the local mailbox. */
+/** Runs the same functions as the hosted project. Their mails go to the local mailbox. */
 export function createFunctionsService({ url }: Context): Service {
   const env = {
     supabaseUrl: url,

@@ -13,10 +13,10 @@ interface Change {
 }
 
 const PAGE = 500
-/** Nothing vacuums this database, so a long queue is cut off once it is empty. */
+/** This database is never vacuumed, so a long queue is truncated once it is empty. */
 const LONG_QUEUE = 5000
 
-/** Takes the oldest kept changes, a page at a time, so that requests get their turn in between. */
+/** Reads the oldest waiting changes, a page at a time, so that other requests can run in between. */
 function createQueue(database: BackendDatabase) {
   let taken = 0
   return async (): Promise<Change[]> =>
@@ -48,7 +48,7 @@ function toData(table: PublishedTable, change: Change) {
   }
 }
 
-/** Passes the changes of one table on to the channels that follow them, in their order. */
+/** Sends the changes of one table to the channels that follow it, in their order. */
 async function deliver(
   database: BackendDatabase,
   table: PublishedTable,
@@ -66,7 +66,7 @@ async function deliver(
     }),
   )
 
-  // Row rules are asked once for each caller; a deleted row has none left to ask.
+  // Row rules are checked once for each caller. A deleted row has none left to check.
   const visible = new Map<string, Set<number>>()
   const nameOf = ({ caller }: Channel) => `${caller.role} ${caller.sub}`
   for (const { channel } of messages) {
@@ -84,13 +84,13 @@ async function deliver(
   }
 
   for (const { channel, change, ids } of messages) {
-    // The caller may have changed since it was asked about: then it hears nothing.
+    // If the channel's caller has changed since the check, it gets nothing.
     if (change.type !== 'DELETE' && !visible.get(nameOf(channel))?.has(change.id)) continue
     channel.socket.send(encodeFrame(channel.topic, 'postgres_changes', { ids, data: toData(table, change) }))
   }
 }
 
-/** Follows the database and tells the channels of every change after its commit. */
+/** Sends every change to the channels after its commit. */
 export async function followChanges(
   database: BackendDatabase,
   tables: PublishedTable[],

@@ -48,7 +48,7 @@ export function readFeeds(wanted: unknown): Feed[] {
 export const isFeedOf = (feed: Feed, table: PublishedTable) =>
   feed.schema === table.schema && (!feed.table || feed.table === '*' || feed.table === table.name)
 
-/** A feed that could never tell anything: its table is not published, or its filter cannot be read. */
+/** Whether a feed can never report anything, because its table is not published or its filter cannot be read. */
 export function isDeaf(feed: Feed, tables: PublishedTable[]): boolean {
   const followed = tables.filter((table) => isFeedOf(feed, table))
   if (!feed.filter) return followed.length === 0

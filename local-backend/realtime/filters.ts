@@ -5,7 +5,7 @@ export interface Filter {
   matches(row: Row): boolean
 }
 
-/** The one condition of a feed, `column=eq.value`; null when it is anything else. */
+/** The condition of a feed, `column=eq.value`. Null when it is anything else. */
 export function parseFilter(text: string): Filter | null {
   const [, column, value] = /^(\w+)=eq\.(.*)$/.exec(text) ?? []
   if (!column || value === undefined) return null

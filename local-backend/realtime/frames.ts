@@ -7,7 +7,7 @@ export interface Frame {
   payload: Record<string, unknown>
 }
 
-/** A broadcast: its payload passes through as the bytes that came. */
+/** A broadcast. Its payload passes through unchanged. */
 export interface Broadcast {
   joinRef: string | null
   ref: string | null

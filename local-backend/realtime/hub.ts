@@ -11,7 +11,7 @@ export function createHub(database: BackendDatabase, tables: PublishedTable[]) {
   let listened = ''
   let update = Promise.resolve()
 
-  /** Only changes of tables that somebody follows are kept. Resolves when the database knows which. */
+  /** Only changes of followed tables are queued. Resolves when the database knows which. */
   function updateListened() {
     const write = async () => {
       const relations = tables
@@ -34,7 +34,7 @@ export function createHub(database: BackendDatabase, tables: PublishedTable[]) {
   return {
     find,
     list: () => channels,
-    /** Takes the place of an earlier channel of this topic on the same connection. */
+    /** Replaces an earlier channel of this topic on the same connection. */
     join(channel: Channel) {
       const earlier = find(channel.socket, channel.topic)
       channels = [...channels.filter((one) => one !== earlier), channel]

@@ -31,7 +31,7 @@ export async function createRealtimeService({ database }: Context): Promise<Real
     const receive = createReceiver(hub, tables, socket, claims)
     const report = (error: unknown) => console.error('A realtime message failed:', error)
     socket.on('message', (data: Buffer, isBinary) => void receive(data, isBinary).catch(report))
-    // A frame that breaks the protocol closes its connection; without a listener it would end the process.
+    // A frame that breaks the protocol closes its connection. Without a listener the whole process would end.
     socket.on('error', report)
     socket.on('close', () => void hub.leave(socket).catch(report))
   }

@@ -18,14 +18,14 @@ type Reference = Pick<Frame, 'topic' | 'ref' | 'joinRef'>
 const reply = (socket: WebSocket, to: Reference, status: 'ok' | 'error', response: object = {}) =>
   socket.send(encodeFrame(to.topic, 'phx_reply', { status, response }, to))
 
-/** What arrives on one connection; `connection` is who it says it is until a message brings a token. */
+/** Handles the messages of one connection. `connection` is its caller, until a message brings a token. */
 export function createReceiver(hub: Hub, tables: PublishedTable[], socket: WebSocket, connection: Claims) {
   async function join(frame: Frame) {
     const { topic, joinRef, payload } = frame
     const config = (payload.config ?? {}) as JoinConfig
     const caller = payload.access_token ? readToken(String(payload.access_token)) : connection
     if (!caller) return reply(socket, frame, 'error', { reason: 'InvalidJWTToken: Token has expired' })
-    // Private topics need rules of their own, and this backend has none.
+    // Private topics need their own rules, which this backend lacks.
     if (config.private) {
       const reason = 'Unauthorized: You do not have permissions to read from this Channel topic'
       return reply(socket, frame, 'error', { reason })
@@ -55,7 +55,7 @@ export function createReceiver(hub: Hub, tables: PublishedTable[], socket: WebSo
     if (topic === 'phoenix') return reply(socket, frame, 'ok')
     const channel = hub.find(socket, topic)
     if (!channel) return reply(socket, frame, 'error', { reason: 'unmatched topic' })
-    // Without a valid token the device is signed out: it must hear no more of the account.
+    // Without a valid token the device is signed out, and must get no more of the account's changes.
     if (event === 'access_token') channel.caller = readToken(String(payload.access_token)) ?? { role: 'anon' }
     if (event === 'phx_leave') await hub.leave(socket, topic)
     reply(socket, frame, 'ok')

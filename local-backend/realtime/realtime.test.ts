@@ -15,7 +15,7 @@ afterEach(async () => {
   for (const client of clients.splice(0)) await client.removeAllChannels()
 })
 
-/** Collects what happens, and resolves `until` once the events satisfy it. */
+/** Collects events. `until` resolves once they meet a condition. */
 function createLog<T>() {
   const events: T[] = []
   const waiting: (() => void)[] = []

@@ -11,11 +11,11 @@ export interface PublishedTable {
   sql: string
   columns: { name: string; type: string }[]
   key: string[]
-  /** Delete events are filtered by the whole old row, else by its key. */
+  /** True when delete events can be filtered by the whole old row, not only by its key. */
   has_full_identity: boolean
 }
 
-/** Reads the published tables and puts the triggers on them that keep their changes. */
+/** Reads the published tables, and adds the triggers that queue their changes. */
 export async function preparePublishedTables(database: BackendDatabase): Promise<PublishedTable[]> {
   return database.asPlatform(async (tx) => {
     const { rows } = await tx.query<PublishedTable>(`
@@ -47,7 +47,7 @@ export async function preparePublishedTables(database: BackendDatabase): Promise
 export const keyOf = (table: PublishedTable, row: Row): Row =>
   Object.fromEntries(table.key.map((column) => [column, row[column]]))
 
-/** The ids of those changes whose rows this caller may read. */
+/** The ids of the changes whose rows this caller may read. */
 export async function listVisible(
   database: BackendDatabase,
   caller: Claims,

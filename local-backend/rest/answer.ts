@@ -4,15 +4,15 @@ export interface Answer {
   /** JSON, or null when none is wanted. */
   body: string | null
   rows: number
-  /** All rows that the request fits, when it asks for their number. */
+  /** The number of all matching rows, if the request asks for it. */
   total: number | null
 }
 
 export type Form = 'list' | 'object' | 'nothing'
 
 /**
- * Postgres writes the JSON: numbers, times and nested values get the form that clients know.
- * `total` is SQL that counts all rows, when their number is asked for.
+ * Postgres writes the JSON, so that numbers and times look like the hosted interface's. `total` is SQL that counts
+ * all rows, if the request asks for it.
  */
 export function answerSql(rows: string, form: Form, total: string | null = null, value = 'answer.*'): string {
   const list = `json_agg(${value})`
@@ -31,7 +31,7 @@ function rangeOf({ rows, total }: Answer, offset: number): string {
   return `${rows > 0 && total !== 0 ? `${offset}-${offset + rows - 1}` : '*'}/${total ?? '*'}`
 }
 
-/** Read rows are numbered: a part of them is a partial answer, and nothing lies behind the last. */
+/** 206 for a part of all rows, and 416 when the offset lies behind the last one. */
 export function readStatus({ rows, total }: Answer, offset: number): number {
   if (total === null || rows === total) return 200
   if (offset <= total) return rows < total ? 206 : 200

@@ -70,7 +70,7 @@ test('an update answers the changed rows, also when they no longer fit its condi
 
 test('a delete answers the deleted rows', async () => {
   await insertAll(client, { pos_categories: [{ name: 'Gone' }, { name: 'Gone' }] })
-  // One row was wanted and two would go: nothing happens.
+  // `single` wants one row. Two would be deleted, so nothing happens.
   const single = await categories().delete().eq('name', 'Gone').select().single()
   expect(single).toMatchObject({ status: 406, error: { details: 'The result contains 2 rows' } })
   const { data } = await categories().delete().eq('name', 'Gone').select('name')

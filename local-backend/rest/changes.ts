@@ -11,7 +11,7 @@ interface Target {
   schema: Schema
   statement: Statement
   table: Table
-  /** Whether the changed rows are read; without it no right to read them is needed. */
+  /** Whether the changed rows are returned. If not, no right to read them is needed. */
   returnsRows: boolean
 }
 
@@ -50,7 +50,7 @@ const recordOf = (columns: Column[]) => columns.map(({ name, type }) => `${quote
 const returning = (alias: string, { returnsRows }: Target) =>
   `returning ${returnsRows ? `${alias}.*` : '1 as changed'}`
 
-/** The text of the body goes to Postgres as it came, so that no digit of an amount is lost on the way. */
+/** Postgres reads the body as it came, so that no digit of an amount gets lost. */
 export function insertSql(
   target: Target,
   body: string,
@@ -62,18 +62,18 @@ export function insertSql(
   const named = parameters.get('columns')
   const columns = findColumns(table, named ? parseNames(named) : Object.keys(rows[0] ?? {}))
   const names = columns.map(({ name }) => name)
-  const given = statement.bind(isList ? body : `[${body}]`)
+  const rowsJson = statement.bind(isList ? body : `[${body}]`)
   const values = columns.map((column) => {
     const value = `sent.${quote(column.name)}`
     if (!fillsDefaults || column.default === null) return value
-    return `case when given.row -> ${statement.bind(column.name)}::text is null then ${column.default} else ${value} end`
+    return `case when source.row -> ${statement.bind(column.name)}::text is null then ${column.default} else ${value} end`
   })
   const alias = statement.alias()
   return [
     `insert into public.${quote(table.name)} as ${alias}`,
     names.length > 0 && `(${listOf(names)})`,
-    `select ${values.join(', ')} from json_array_elements(${given}::json) as given (row)`,
-    names.length > 0 && `, json_to_record(given.row) as sent (${recordOf(columns)})`,
+    `select ${values.join(', ')} from json_array_elements(${rowsJson}::json) as source (row)`,
+    names.length > 0 && `, json_to_record(source.row) as sent (${recordOf(columns)})`,
     onDuplicate && conflictSql(table, parameters.get('on_conflict'), names, onDuplicate),
     returning(alias, target),
   ]
@@ -90,7 +90,7 @@ function conflictSql(table: Table, on: string | null, names: string[], action: '
 }
 
 function whereSql(verb: string, target: Target, alias: string, conditions: Condition[]): string {
-  // The hosted interface refuses to change a whole table at once.
+  // Like the hosted interface, this refuses to change a whole table at once.
   if (conditions.length === 0) throw new RestError(400, '21000', `${verb} requires a WHERE clause`)
   const scope = { ...target, relation: target.table, alias }
   return `where ${conditions.map((condition) => conditionSql(scope, condition)).join(' and ')}`

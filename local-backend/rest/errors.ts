@@ -1,7 +1,7 @@
 import { json } from '../service'
 import type { Role } from '../tokens'
 
-/** A refusal in the form that clients of the hosted interface know. */
+/** A refusal in the form of the hosted interface. */
 export class RestError extends Error {
   constructor(
     readonly status: number,
@@ -28,7 +28,7 @@ interface DatabaseError extends Error {
   hint?: string
 }
 
-/** The longest matching beginning of the database's code decides; everything else is the sender's fault. */
+/** HTTP status by the beginning of the database's error code. The longest match counts, and 400 is the default. */
 const STATUS_OF_CODE: Record<string, number> = {
   '08': 503,
   '09': 500,
@@ -63,7 +63,7 @@ const STATUS_OF_CODE: Record<string, number> = {
 
 function statusOf(code: string, role: Role): number {
   if (code === '42501') return role === 'anon' ? 401 : 403
-  // A procedure may name the status itself: "PT410".
+  // A procedure can set the status itself: "PT410".
   if (code.startsWith('PT')) return Number(code.slice(2))
   return STATUS_OF_CODE[code] ?? STATUS_OF_CODE[code.slice(0, 2)] ?? 400
 }
@@ -71,7 +71,7 @@ function statusOf(code: string, role: Role): number {
 const isDatabaseError = (error: unknown): error is DatabaseError =>
   error instanceof Error && 'severity' in error && 'code' in error && typeof error.code === 'string'
 
-/** The answer to a refused request; a fault of this server itself is thrown on. */
+/** The answer to a refused request. Errors of this server itself are thrown again. */
 export function errorResponse(error: unknown, role: Role): Response {
   if (error instanceof RestError) {
     const { status, code, message, details, hint } = error

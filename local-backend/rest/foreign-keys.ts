@@ -18,7 +18,7 @@ export interface TableRow {
   name: string
   columns: Column[]
   keys: Key[]
-  /** What a view reads from. */
+  /** The tables that a view reads. */
   sources: string[]
 }
 
@@ -34,7 +34,7 @@ export interface Relationship {
   isMany: boolean
 }
 
-/** The table itself, and the views that show all its columns: they are embedded as the table is. */
+/** The table and the views that show all its columns. They can be embedded like the table. */
 function namesOf(table: TableRow, tables: TableRow[]): string[] {
   const views = tables.filter(({ sources, columns }) => {
     const shown = new Set(columns.map(({ name }) => name))

@@ -26,7 +26,7 @@ export function createRestService({ database }: Context): Service {
     const { sql, status, offset } = planCall(call)
     const found = await database.asCaller(caller, async (tx) => {
       const result = await call.statement.run<Answer>(tx, sql)
-      // Inside the transaction, so that a change of the wrong number of rows is undone.
+      // This runs inside the transaction, so that a change of the wrong number of rows is undone.
       if (call.preferences.isSingle) checkSingle(result)
       return result
     })

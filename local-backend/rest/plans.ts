@@ -20,10 +20,10 @@ export interface Call {
   statement: Statement
 }
 
-/** The one statement that does what the request asks, and answers it. */
+/** The SQL statement that does what the request asks, and returns the answer. */
 export interface Plan {
   sql: string
-  /** Null: it depends on how many of all rows are answered. */
+  /** Null: it depends on how many rows are returned. */
   status: number | null
   offset: number
 }
@@ -64,7 +64,7 @@ function planChange(call: Call): Plan {
       : method === 'PATCH'
         ? updateSql(target, body, level.conditions)
         : deleteSql(target, level.conditions)
-  // Every changed row is answered, also when it doesn't fit the conditions any more.
+  // All changed rows are returned, also those that no longer match the conditions.
   const answer = returnsRows
     ? selectSql(call, table, { ...level, conditions: [], limit: Infinity }, 'changed')
     : answerSql('select from changed', 'nothing', 'select count(*) from changed')
@@ -74,8 +74,8 @@ function planChange(call: Call): Plan {
 
 function planProcedure(call: Call): Plan {
   const { schema, statement, preferences } = call
-  const { given, rest } = readArguments(call)
-  const { procedure, sql } = callSql(statement, schema, call.name.slice('rpc/'.length), given)
+  const { sent, rest } = readArguments(call)
+  const { procedure, sql } = callSql(statement, schema, call.name.slice('rpc/'.length), sent)
   if (procedure.result === 'void') return { sql: answerSql(sql, 'nothing'), status: 204, offset: 0 }
 
   const form = formOf(call, !procedure.returnsSet || preferences.isSingle)

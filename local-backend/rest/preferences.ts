@@ -2,13 +2,13 @@ import { RestError } from './errors'
 
 /** What the headers of a request ask for. */
 export interface Preferences {
-  /** One row as an object; any other number of rows is an error. */
+  /** One row as an object. Any other number of rows is an error. */
   isSingle: boolean
   returnsRows: boolean
   returnsNothing: boolean
   countsAll: boolean
   onDuplicate: 'merge' | 'ignore' | null
-  /** Columns that a new row leaves out take their defaults instead of null. */
+  /** Columns that are missing in a new row get their defaults instead of null. */
   fillsDefaults: boolean
 }
 
@@ -34,7 +34,7 @@ export function readPreferences(headers: Headers): Preferences {
     isSingle,
     returnsRows: prefer.has('return=representation'),
     returnsNothing: prefer.has('return=minimal'),
-    // The hosted interface estimates big counts on request; here the exact one costs little.
+    // The hosted interface can estimate. Here an exact count is fast enough.
     countsAll: ['exact', 'planned', 'estimated'].some((kind) => prefer.has(`count=${kind}`)),
     onDuplicate: prefer.has('resolution=merge-duplicates')
       ? 'merge'

@@ -3,7 +3,7 @@ import { RestError } from './errors'
 import { parseField, type Field } from './field'
 import { Scanner } from './scanner'
 
-/** More rows are never answered, neither at the top nor within one embed. */
+/** Never returns more rows, neither of the table nor of one that is embedded in it. */
 const MOST_ROWS = 1000
 
 export interface Output {
@@ -17,7 +17,7 @@ export interface OrderTerm {
   direction: string
 }
 
-/** What is asked of one table: the requested one, or one embedded in it. */
+/** What the request asks of one table: its own or an embedded one. */
 export interface Level {
   outputs: (Output | '*')[]
   embeds: Embed[]
@@ -32,7 +32,7 @@ export interface Embed {
   /** A table, or the key or column that leads to one. */
   target: string
   hint: string | null
-  /** Rows for which it finds nothing are left out. */
+  /** True when rows without a match are left out. */
   isInner: boolean
   level: Level
 }
@@ -116,7 +116,7 @@ function findLevel(top: Level, path: string[]): Level {
   }, top)
 }
 
-/** Parameters with a meaning of their own for the request as a whole. */
+/** These parameters apply to the whole request. */
 const NOT_OF_A_LEVEL = new Set(['select', 'columns', 'on_conflict'])
 
 /** `saved_order_items.status=eq.pending` belongs to the embedded level of that name. */

@@ -7,7 +7,7 @@ const keyColumns = ({ columns, isReference }: Relationship) =>
   columns.map(([near, far]) => (isReference ? near : far)).join()
 
 function isMeant(way: Relationship, { target, hint }: Pick<Embed, 'target' | 'hint'>): boolean {
-  // A table in itself: by its name the children, by the column of the key the parent.
+  // A table may refer to itself. Its own name then means the children, the name of the key's column the parent.
   if (way.from === way.to) return target === (way.isReference ? keyColumns(way) : way.to)
   if (target === way.to) return hint === null || hint === way.constraint || hint === keyColumns(way)
   return target === way.constraint || (way.isReference && target === keyColumns(way))

@@ -33,12 +33,12 @@ export class Scanner {
     if (!this.skip(text)) this.fail(`"${text}"`)
   }
 
-  /** What stands in quotes, with its escapes undone; null leaves the text where it was. */
+  /** A quoted text without its escapes. Null, and nothing is read, when there is none. */
   quoted(): string | null {
     return this.match(QUOTED)?.[1]!.replace(/\\(.)/gsu, '$1') ?? null
   }
 
-  /** A quoted element counts only when it ends there: `"a"b` is taken as it stands. */
+  /** An element in quotes must end with them. `"a"b` is read as a plain text. */
   element(plain: RegExp): string {
     const start = this.position
     const quoted = this.quoted()

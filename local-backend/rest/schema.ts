@@ -16,7 +16,7 @@ export interface Procedure {
   args: { name: string; type: string; isOptional: boolean }[]
   result: 'void' | 'value' | 'row'
   returnsSet: boolean
-  /** The rows it answers; named after the table when they are a table's. */
+  /** The rows that it returns. They have the table's name when they are a table's. */
   rows: Relation
 }
 
@@ -60,7 +60,7 @@ interface ProcedureRow {
   defaults: number
   returns: string
   returns_set: boolean
-  /** The table or composite type whose rows it answers. */
+  /** The table or composite type that it returns. */
   row_type: string | null
   row_columns: Column[]
 }

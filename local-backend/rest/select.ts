@@ -11,7 +11,7 @@ interface Context {
   statement: Statement
 }
 
-/** A level of the request with the rows that it reads: `from ... where ...`. */
+/** An embedded or top level of the request, with the rows that it reads: `from ... where ...`. */
 interface Source extends Context {
   relation: Relation
   alias: string
@@ -54,7 +54,7 @@ export function conditionSql(scope: Scope, condition: Condition): string {
   return `${not}(${field} ${COMPARISONS[operator]} ${bound})`
 }
 
-/** `link` ties the rows to those of the level above. */
+/** `link` connects the rows to those of the level above. */
 export function openSource(
   context: Context,
   relation: Relation,
@@ -84,7 +84,7 @@ function openEmbed(outer: Scope, embed: Embed) {
   return { source, isMany: way.isMany }
 }
 
-/** `saved_order_items(count)`: the number of rows, where no column has that name. */
+/** `saved_order_items(count)` is the number of rows, unless a column has that name. */
 const isCount = (relation: Relation, output: Output | '*') =>
   output !== '*' && output.field.column === 'count' && !relation.columns.has('count')
 
@@ -113,7 +113,7 @@ function pageSql(source: Source): string {
   ].join('')
 }
 
-/** The rows are chosen, ordered and cut first, so that only those that are answered pay for their embeds. */
+/** Filters, sorts and limits the rows first, so that only the returned ones read their embedded tables. */
 export function rowsSql(source: Source): string {
   const { alias, level, relation } = source
   const outputs = [

@@ -2,10 +2,10 @@ import type { Transaction } from '@electric-sql/pglite'
 
 export const quote = (name: string) => `"${name.replaceAll('"', '""')}"`
 
-/** Postgres reads the values itself; the driver would refuse a wrong boolean (type 16) with an error of its own. */
+/** Values go to Postgres as texts. For a wrong boolean (type 16) the driver would throw an error of its own. */
 const AS_SENT = { 16: String }
 
-/** The values of one SQL statement, which never stand in its text, and the names of its tables. */
+/** Collects the values of an SQL statement, so that none is part of its text, and numbers its tables. */
 export class Statement {
   private readonly values: string[] = []
   private tables = 0

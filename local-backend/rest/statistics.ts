@@ -2,14 +2,14 @@ import type { BackendDatabase } from '../database'
 
 const ROWS_BETWEEN_LOOKS = 1000
 
-/** Tables that changed as much as makes a hosted database look at them again. */
+/** Tables that have changed enough for a hosted database to analyse them again. */
 const OUTDATED = `
   select quote_ident(relname) as name from pg_stat_user_tables
   where schemaname = 'public' and n_mod_since_analyze > 50 + n_live_tup / 10`
 
 /**
- * The in-process Postgres has no worker in the background that counts its rows. Without their number it reads
- * 1000 items with their variations in 900 ms instead of 60. Tell it of every answer.
+ * The in-process Postgres never analyses its tables by itself. Without that, reading 1000 items with their variations
+ * takes 900 ms instead of 60. Call it after every answer.
  */
 export function createStatistics(database: BackendDatabase) {
   let rowsUntilLook = 0

@@ -6,7 +6,7 @@ import WebSocket from 'ws'
 import { backend } from '@test/backend'
 import { signToken } from '../tokens'
 
-/** A client whose key speaks for a new owner. Rows need no account behind them. */
+/** A client of a new owner. Rows need no account behind them. */
 export function newOwner() {
   const userId = randomUUID()
   const client = createClient(backend.url, signToken({ role: 'authenticated', sub: userId }), {
@@ -18,7 +18,7 @@ export function newOwner() {
 
 export type Client = ReturnType<typeof newOwner>['client']
 
-/** Fails the test with the backend's words when a row of its fixture is refused. */
+/** If the backend refuses a row, the test fails with its message. */
 export async function insertAll(client: Client, tables: Record<string, object[]>) {
   for (const [table, rows] of Object.entries(tables)) {
     await client.from(table).insert(rows, { defaultToNull: false }).throwOnError()

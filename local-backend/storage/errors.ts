@@ -1,6 +1,6 @@
 import { json } from '../service'
 
-/** A refusal as the hosted service words it: nearly all answer 400 and carry the real status as text. */
+/** A refusal as the hosted service words it. Nearly all have status 400, with the real status as a text. */
 export class StorageError extends Error {
   constructor(
     readonly statusCode: number,

@@ -21,7 +21,7 @@ function filesInMemory(): Files {
 export function openFiles(dataDir: string | null): Files {
   if (!dataDir) return filesInMemory()
   const folder = path.join(dataDir, 'files')
-  // Object paths come from clients: hashed, none of them can leave the folder.
+  // Paths come from clients. As a hash, none can lead out of the folder.
   const fileOf = (object: string) => path.join(folder, createHash('sha256').update(object).digest('hex'))
   return {
     async write(object, bytes) {

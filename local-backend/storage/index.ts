@@ -16,7 +16,7 @@ interface Shelf {
   files: Files
 }
 
-/** Stored addresses of a public bucket open without a session. */
+/** The objects of a public bucket need no session. */
 async function servePublicObject({ database, files }: Shelf, bucket: string, name: string) {
   const { rows } = await database.asPlatform((tx) =>
     tx.query<ObjectRow>(
@@ -36,7 +36,7 @@ async function servePublicObject({ database, files }: Shelf, bucket: string, nam
   })
 }
 
-/** Removes what the caller's rules let it see and delete; the rest is left out of the answer. */
+/** Removes the objects that the caller may see and delete. Returns only those. */
 async function removeObjects(
   { database, files }: Shelf,
   { request, caller }: ServiceRequest,
@@ -53,7 +53,7 @@ async function removeObjects(
   return json(rows)
 }
 
-/** One folder: its objects, and its folders as rows without an id. */
+/** The objects of one folder, and its folders as rows without an id. */
 async function listFolder({ database }: Shelf, { request, caller }: ServiceRequest, bucket: string) {
   const asked = (await request.json()) as {
     prefix: string

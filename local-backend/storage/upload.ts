@@ -13,14 +13,14 @@ interface Upload {
   cacheControl: string
 }
 
-/** Bytes come as they are, or as the one file of a form. */
+/** Reads a plain body, or a form with one file. */
 async function readUpload(request: Request): Promise<Upload> {
   const type = request.headers.get('content-type') ?? 'application/octet-stream'
   if (!type.startsWith('multipart/form-data')) {
     const cacheControl = request.headers.get('cache-control') ?? 'no-cache'
     return { bytes: new Uint8Array(await request.arrayBuffer()), type, cacheControl }
   }
-  // The global types are those of React Native, which knows no reading of forms.
+  // React Native's global types lack the reading of forms.
   const form = (await request.formData()) as unknown as Map<string, string | Blob>
   const file = [...form.values()].find((value) => typeof value !== 'string')
   if (!file) throw new StorageError(400, 'invalid_request', 'The form holds no file')
@@ -69,7 +69,7 @@ export async function uploadObject(
   await database.asCaller(caller, async (tx) => {
     const replace = `on conflict (bucket_id, name) do update
       set metadata = excluded.metadata, owner = excluded.owner, owner_id = excluded.owner_id, updated_at = now()`
-    // Nothing is returned: whoever may add an object may not always see it.
+    // No `returning`, because whoever may add an object may not always read it.
     await tx.query(
       `insert into storage.objects (id, bucket_id, name, owner, owner_id, metadata)
        values ($1, $2, $3, $4::uuid, $4::uuid::text, $5) ${mayReplace ? replace : ''}`,

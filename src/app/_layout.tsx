@@ -5,7 +5,7 @@ import { ErrorBoundary } from '@/components/startup/ErrorBoundary'
 import { MainLayout } from '@/components/startup/MainLayout'
 import { hideSplashScreen, holdSplashScreen } from '@/services/platform/device/splash-screen'
 
-/** However a start goes, the platform's splash screen is gone by then. */
+/** The platform's splash screen is hidden after this time, even if the start hangs. */
 const SPLASH_LIMIT_MS = 8000
 
 holdSplashScreen().catch((error) => console.warn('The splash screen may hide early:', error))

@@ -254,7 +254,7 @@ function Opened({ draw }: { draw: (onClose: () => void) => ReactElement }) {
   return isOpen ? draw(() => setOpen(false)) : null
 }
 
-/** What the record cannot be without. */
+/** Adds the records without which this one cannot exist. */
 async function addBeneath(shop: Shop, table: string): Promise<object> {
   if (table === 'pos_locations') return {}
   const place = { location_id: shop.locationId }
@@ -358,7 +358,7 @@ describe.each(Object.entries(FORMS))('an open %s', (_, form) => {
   })
 })
 
-/** Their screens' own tests do the same. */
+/** Tested with their own screens. */
 const TRIED_ELSEWHERE = ['job_roles', 'pos_recipes', 'pos_variations', 'profiles']
 
 test('each record that forms change is tried by two people', async () => {
@@ -374,7 +374,7 @@ test('each record that forms change is tried by two people', async () => {
 interface SharedList {
   table: string
   column: string
-  /** Makes a record whose list has the first of these entries. `save` is of a form that was opened then. */
+  /** Creates a record with the first of these entries and opens its form, which `save` saves. */
   prepare: (shop: Shop) => Promise<{ entries: string[]; save: (now: string[]) => Promise<unknown> }>
 }
 

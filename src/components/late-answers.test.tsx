@@ -2,7 +2,7 @@ import { act, screen, userEvent, waitFor } from '@testing-library/react-native'
 import type { ReactElement } from 'react'
 import { Text } from 'react-native'
 
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { answerAlert } from '@test/notices'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'

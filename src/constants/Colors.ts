@@ -69,8 +69,8 @@ const dark: Palette = {
   shinyButtonBackground: '#00000050',
 }
 
-/** Appending two hexadecimal digits to a six-digit colour makes it translucent. */
+/** Two more hexadecimal digits make a colour translucent. */
 export const Colors = { light, dark }
 
-/** The same in both modes, where `primary` is not. */
+/** The same in light and dark mode, unlike `primary`. */
 export const BRAND_ACCENT = light.primary

@@ -1,7 +1,7 @@
 import type { FontSource } from 'expo-font'
 import type { TextStyle } from 'react-native'
 
-/** Lato has no medium and no semi-bold face: the nearest one stands in. */
+/** Lato has no medium and no semi-bold. The nearest weight takes their place. */
 export const Fonts = {
   regular: 'Lato-Regular',
   light: 'Lato-Light',
@@ -34,7 +34,6 @@ export const FontWeights = {
   black: '900',
 } as const
 
-/** Family and weight only: the size is the caller's. */
 export const FontStyles = {
   heading: { fontFamily: Fonts.bold, fontWeight: FontWeights.bold },
   subheading: { fontFamily: Fonts.semiBold, fontWeight: FontWeights.semibold },
@@ -48,7 +47,6 @@ export const FontStyles = {
   mono: { fontFamily: Fonts.spaceMono, fontWeight: FontWeights.normal },
 } satisfies Record<string, TextStyle>
 
-/** What the font loader registers at start. */
 export const FONT_ASSETS: Record<string, FontSource> = {
   'Lato-Thin': require('../../assets/fonts/Lato-Thin.ttf'),
   'Lato-ThinItalic': require('../../assets/fonts/Lato-ThinItalic.ttf'),

@@ -1,8 +1,8 @@
 export interface Country {
-  /** ISO 3166-1 alpha-2, kept in a profile's `country_id`. */
+  /** ISO 3166-1 alpha-2, stored as a profile's `country_id`. */
   id: string
   name: string
-  /** Names the flag's picture. */
+  /** The name of the flag's picture. */
   flag: string
   /** ISO 4217. */
   currency_code: string
@@ -11,7 +11,7 @@ export interface Country {
   dialling_code: string
 }
 
-// The most frequent ones come first, as the picker shows them; the others by name.
+// In the order of the picker: the most frequent ones first, then by name.
 const rows: [id: string, name: string, currency: string, symbol: string, diallingCode: number][] = [
   ['US', 'United States', 'USD', '$', 1],
   ['AU', 'Australia', 'AUD', 'A$', 61],

@@ -1,2 +1,2 @@
-/** Stands for the items without a department, wherever departments are chosen. */
+/** Stands for "no department" wherever departments are chosen. */
 export const UNCATEGORIZED_ID = '__uncategorized__'

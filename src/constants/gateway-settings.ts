@@ -1,4 +1,4 @@
-/** An account at the gateway to Airtel Money and M-Pesa in Kenya. A text that is not set is empty. */
+/** An account at the gateway to Airtel Money and M-Pesa in Kenya. Missing texts are empty. */
 export interface MobileMoneyGatewayConfig {
   /** Its path ends in "/pg/v1". */
   baseUrl: string
@@ -6,9 +6,9 @@ export interface MobileMoneyGatewayConfig {
     clientId: number
     username: string
     password: string
-    /** Path and query of the token request, where they are not the usual ones. */
+    /** Path and query of the token request, if not the usual ones. */
     customAuthEndpoint: string
-    /** With both of these, no token is asked for. */
+    /** With both of these, no token is requested. */
     presetAccessToken: string
     presetApiKey: string
   }
@@ -36,16 +36,16 @@ const kenyanGateway: MobileMoneyGatewayConfig = {
   services,
 }
 
-/** The payment gateways' share of `settings`. Read them there. */
+/** The payment gateways' part of `settings`. Read them there. */
 export const gatewaySettings = {
   kenyanGateway,
-  /** Snippe wants an address for every payer: this one stands in where the customer has none. */
+  /** Snippe requires an e-mail address. This one is sent for a customer without one. */
   placeholderCustomerEmail: process.env.EXPO_PUBLIC_PLACEHOLDER_CUSTOMER_EMAIL || 'customer@example.com',
-  /** Where the Tanzanian push gateway takes requests. */
+  /** The Tanzanian gateway that sends payment requests to phones. */
   tanzanianGatewayUrl: process.env.EXPO_PUBLIC_TANZANIA_GATEWAY_URL ?? '',
-  /** The name by which that gateway knows the business. */
+  /** The business's name at that gateway. */
   gatewayClientUsername: process.env.EXPO_PUBLIC_TANZANIA_GATEWAY_USERNAME || 'register',
-  /** Of the API that reconciles its payments. */
+  /** Address of the API that reconciles its payments. */
   paymentApiBaseUrl: process.env.EXPO_PUBLIC_PAYMENT_API_BASE_URL ?? '',
 }
 

@@ -5,12 +5,12 @@ const DESIGN_WIDTH = 375
 type Step = 'xxxs' | 'xxs' | 'xs' | 'sm' | 'md' | 'lg' | 'xl' | 'xxl' | 'xxxl'
 type Ladder = Record<Step, number>
 
-// Read once: the sizes do not follow a later rotation or a resized browser window.
+// Read once. The sizes do not follow a rotation or a resized browser window.
 export const { width: ScreenWidth, height: ScreenHeight } = Dimensions.get('window')
 
 export const scale = (size: number) => (ScreenWidth / DESIGN_WIDTH) * size
 
-/** Grows half as fast as `scale`, and ends on whole physical pixels. */
+/** Grows half as fast as `scale`. The result is a whole number of physical pixels. */
 export const moderateScale = (size: number) =>
   PixelRatio.roundToNearestPixel(size + (scale(size) - size) * 0.5)
 
@@ -141,8 +141,8 @@ export const AVATAR_SIZE = scaled({
   rounded: 999,
 })
 
-// The ladders above grow with the window, to three times their size on a tablet. Lists and forms use these,
-// which are the same everywhere: a wider window shows more, not larger.
+// The sizes above grow with the window, up to three times on a tablet. Lists and forms use the ones below, which are
+// the same everywhere: a wider window shows more, not larger things.
 
 export const SPACE = { xs: 4, sm: 8, md: 12, lg: 16, xl: 24, xxl: 32 }
 
@@ -178,7 +178,7 @@ export const ANIMATION_DURATION = {
   D50: 5000,
 }
 
-/** Lato has no medium and no semi-bold face: the nearest one stands in. */
+/** Lato has no medium and no semi-bold. The nearest weight takes their place. */
 export const FONT = {
   sm: 'Lato-Regular',
   regular: 'Lato-Regular',

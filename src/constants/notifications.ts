@@ -4,5 +4,5 @@ export const ADMIN_APP = 'dunox-admin'
 
 export const DEFAULT_CHANNEL = 'default'
 
-/** Milliseconds of waiting and vibrating in turn. */
+/** In turn, milliseconds of waiting and of vibrating. */
 export const VIBRATION_PATTERNS = { short: [0, 200], long: [0, 600, 200, 600] }

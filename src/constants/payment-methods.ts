@@ -6,7 +6,7 @@ export interface PaymentMethodPreference {
   category: 'main' | 'more'
   icon: string
   description: string
-  /** It can be switched, but not used yet. */
+  /** It can be switched on, but not used yet. */
   comingSoon?: boolean
   requiresInternet?: boolean
 }
@@ -89,12 +89,12 @@ const idsOfEarlierVersions = [
   'houseAccount',
 ]
 
-/** Every method of this version, as far as possible as it was kept: readers rely on finding each. */
+/** Every method of this version, with the stored choice where there is one. Readers rely on finding each. */
 export function migratePreferences(stored: unknown): PaymentPreferences {
   if (!stored || typeof stored !== 'object') return defaultPaymentPreferences
-  const kept = stored as Record<string, Partial<PaymentMethodPreference> | null | undefined>
+  const preferences = stored as Record<string, Partial<PaymentMethodPreference> | null | undefined>
   const entries = Object.entries(defaultPaymentPreferences).map(([id, method]) => {
-    const own = kept[id]
+    const own = preferences[id]
     return [id, own && typeof own === 'object' && 'enabled' in own ? { ...method, ...own } : method]
   })
   console.log('Migrated payment preferences, removed:', idsOfEarlierVersions)

@@ -1,9 +1,6 @@
 import type { PermissionResource } from '@/types/team'
 
-/**
- * Every signed-in route, with what the operator must be allowed to read to open it; null is open to all. Tabs, tiles
- * and addresses all go by this.
- */
+/** Every signed-in route, with the right to read that opens it (null: none). Tabs, tiles and links all use this. */
 export const ROUTES = {
   // The frame
   '/(auth)/(tabs)': null,
@@ -31,7 +28,7 @@ export const ROUTES = {
   '/(auth)/(modals)/saved-orders': 'pos',
   '/(auth)/(features)/table-management': 'pos',
 
-  // Sales and money. Without the "reports" right, the reports show the operator's own sales.
+  // Sales and money. Without the "reports" right, reports show the operator's own sales.
   '/(auth)/(tabs)/transactions': null,
   '/(auth)/(modals)/transaction-info': null,
   '/(auth)/(screens)/transaction-detail': null,
@@ -85,7 +82,7 @@ export const ROUTES = {
   '/(auth)/(screens)/team-member-create': 'team',
   '/(auth)/(screens)/team-member-edit': 'team',
 
-  // Settings. Without their right, the list is a short one: this device and its updates.
+  // Settings. Without the right, the list only has this device and its updates.
   '/(auth)/(tabs)/settings': null,
   '/(auth)/(tabs)/settings/app-update': null,
   '/(auth)/hardware': null,
@@ -122,8 +119,8 @@ export type RoutePath = keyof typeof ROUTES
 /** Also the folder of the tabs. */
 export const SALE_SCREEN = '/(auth)/(tabs)' satisfies RoutePath
 
-/** Null also for a folder that is no route itself: its screens ask for their own rights. */
+/** Null also for a folder that is no route. Its screens need their own rights. */
 export const findRight = (path: string): PermissionResource | null => ROUTES[path as RoutePath] ?? null
 
-/** The path of what a folder's navigator knows by this name. */
+/** The path of a screen, from its folder and its name in that folder's navigator. */
 export const pathIn = (folder: string, name: string): string => `${folder}/${name}`.replace(/\/index$/, '')

@@ -1,20 +1,20 @@
 import { type GatewaySettings, gatewaySettings } from './gateway-settings'
 
 /**
- * Everything that differs between installations. A value comes from the build's environment; the web server
- * may hand a browser newer ones in `REGISTER_SETTINGS`, so that one build serves any backend.
+ * Everything that differs between installations. Values come from the build's environment. A web server can replace
+ * them with `REGISTER_SETTINGS`, so that one build serves any backend.
  */
 interface Settings extends GatewaySettings {
   supabaseUrl: string
   supabaseAnonKey: string
-  /** Only the business owner's own staff member may have it. Null matches no PIN. */
+  /** A PIN that only the owner's own staff member may have. Null: no such PIN. */
   ownerReservedPin: string | null
   /** OAuth clients of the backend's Google sign-in. */
   googleWebClientId?: string
   googleIosClientId?: string
-  /** Address of the business web site, with its terms and passkey pages. Empty when there is none. */
+  /** Address of the business's web site, with its terms and passkey pages. Empty when there is none. */
   businessWebUrl: string
-  /** Address of the Snippe API, for accounts whose gateway settings name none. */
+  /** Address of the Snippe API, when an account's gateway settings have none. */
   snippeApiUrl: string
   /** Where a customer or an owner finds help. Empty when there is none. */
   supportEmail: string
@@ -23,24 +23,24 @@ interface Settings extends GatewaySettings {
   pushRelayUrl: string
   /** The project that this build's push tokens belong to. */
   pushProjectId: string
-  /** Addresses of the product databases that know barcodes. One without an address is not asked. */
+  /** Addresses of product databases for barcodes. One without an address is not used. */
   openFoodFactsUrl: string
   upcLookupUrl: string
   /** The service that writes item descriptions. */
   geminiApiUrl: string
   geminiApiKey: string
-  /** Where the pictures of countries' flags come from. Without it they are drawn as emoji. */
+  /** Where the pictures of flags come from. Without it they are emoji. */
   flagImageUrl: string
   /** Address of the API that publishes the Android app's updates. */
   releaseApiUrl: string
   performanceFeatures: typeof performanceFeatures
 }
 
-// The bundler replaces each whole expression `process.env.…`, so the names cannot be computed.
+// The bundler replaces each `process.env.…` as a text, so the names cannot be computed.
 
 const isOn = (setting?: string) => setting !== 'false'
 
-/** On, unless a setting is "false". */
+/** On by default. */
 const performanceFeatures = {
   fastStoreState: isOn(process.env.EXPO_PUBLIC_FAST_STORE_STATE),
   cartRecovery: isOn(process.env.EXPO_PUBLIC_CART_RECOVERY),

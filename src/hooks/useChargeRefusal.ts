@@ -4,7 +4,7 @@ import { useCanChargeCart, useCanCompleteTickets, useCurrentTeamMember } from '@
 
 import { usePOSCart } from './usePOSCart'
 
-/** Why the operator may not charge the cart; null for one who may. The sale of a ticket's cart completes the ticket. */
+/** Why the operator may not charge the cart, or null. Charging a ticket completes it, which needs a right of its own. */
 export function useChargeRefusal(): [title: string, message: string] | null {
   const mayCharge = useCanChargeCart()
   const mayComplete = useCanCompleteTickets()

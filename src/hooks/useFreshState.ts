@@ -2,13 +2,13 @@ import { useCallback, useState } from 'react'
 
 /** State that starts afresh whenever `basis` is another. */
 export function useFreshState<State>(basis: unknown, start: State) {
-  const [held, setHeld] = useState({ basis, state: start })
-  // Set while drawing, it takes the place of this drawing: nobody sees the old state on a new basis.
-  if (held.basis !== basis) setHeld({ basis, state: start })
+  const [current, setCurrent] = useState({ basis, state: start })
+  // Set during rendering, not in an effect: the old state is never shown with a new basis.
+  if (current.basis !== basis) setCurrent({ basis, state: start })
 
   const change = useCallback(
-    (next: (state: State) => State) => setHeld((latest) => ({ ...latest, state: next(latest.state) })),
+    (next: (state: State) => State) => setCurrent((latest) => ({ ...latest, state: next(latest.state) })),
     [],
   )
-  return [held.state, change] as const
+  return [current.state, change] as const
 }

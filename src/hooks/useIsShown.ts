@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react'
 
 /**
- * Asked after a wait: false once the component is gone. What it would close by then, or the screen that it would leave, is
- * another one.
+ * To be asked after a wait: false once the component is gone. It must not close a dialog or leave a screen then: these
+ * would be others than its own.
  */
 export function useIsShown(): () => boolean {
   const isShown = useRef(false)

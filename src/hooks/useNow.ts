@@ -18,8 +18,8 @@ function useClock(read: () => number): number {
 }
 
 /**
- * For what changes by the minute, as an order's age does. What is drawn gets the time from here: the compiler keeps what
- * reads the clock by itself.
+ * The time, for what changes by the minute, such as an order's age. Components must not read the clock themselves: the
+ * React compiler would keep the first answer.
  */
 export const useNow = (): number => useClock(readNow)
 

@@ -8,7 +8,7 @@ interface ProfileContextValue {
   /** Also true while nobody is signed in. */
   loading: boolean
   refreshProfile: () => Promise<void>
-  /** False when the changes were not kept. */
+  /** False when the changes were not saved. */
   updateUserProfile: (changes: ProfileChanges) => Promise<boolean>
 }
 

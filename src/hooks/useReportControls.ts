@@ -17,7 +17,7 @@ const HANDED_OVER = [
   'deviceFilter',
 ]
 
-/** The route that hands a range over is still on its way out. */
+/** The route that hands a range over needs this long to close. */
 const HAND_OVER_ENDS_MS = 100
 
 /** Takes the range that the date-time-filter route has left in the address, once. */

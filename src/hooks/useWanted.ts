@@ -2,8 +2,8 @@ import { useFocusEffect } from 'expo-router'
 import { useCallback, useRef } from 'react'
 
 /**
- * For what takes a while after a tap. Call it at the tap: what it gives tells afterwards whether that is still wanted. It
- * is not any more when its control has left the screen, or was used again.
+ * For work that takes a while after a tap. Call it at the tap: the function that it returns tells later whether the
+ * result is still wanted. It is not once the control has left the screen, or was used again.
  */
 export function useWanted(): () => () => boolean {
   const latest = useRef<object>(null)

@@ -4,7 +4,7 @@ interface PersistedStore {
   persist: { getOptions: () => { name?: string } }
 }
 
-/** Kept on the device: a store whose screen has not been opened since the start has a copy there all the same. */
+/** Names the stores with a copy on this device, even those that are not loaded in this run of the app. */
 const COPIES_KEY = 'account_stores'
 
 const listCopies = () => kvStorage.getList<string>(COPIES_KEY)
@@ -12,8 +12,8 @@ const listCopies = () => kvStorage.getList<string>(COPIES_KEY)
 const resets: (() => unknown)[] = []
 
 /**
- * A store that holds an account's data says so right where it is made, and how it is emptied. A persisted one
- * hands itself in as well, so that its copy goes even when the store is not loaded at the sign-out.
+ * To be called where a store with an account's data is created; `reset` empties it. A persisted store passes itself as
+ * well, so that its copy is deleted even when the store is not loaded at the sign-out.
  */
 export function resetAtSignOut(reset: () => unknown, persisted?: PersistedStore): void {
   resets.push(reset)
@@ -39,7 +39,7 @@ async function clearPersistedStoreStorage(name: string): Promise<void> {
   }
 }
 
-/** After `resetAccountStores`, for a reset writes a new copy. */
+/** Call it after `resetAccountStores`, as each reset writes a new copy. */
 export async function removeAccountStoreCopies(): Promise<void> {
   await Promise.all(listCopies().map(clearPersistedStoreStorage))
 }

@@ -27,7 +27,7 @@ export const useAppStore = create<AppStore>()(
     {
       name: 'dunox-app-storage',
       storage: createJSONStorage(() => persistedStoreStorage),
-      // No wizard outlives the process: a flag left set would keep the register from ever loading its data.
+      // If the app was closed during the wizard, a flag that stayed set would keep the register from loading its data.
       merge: (stored, current) => ({
         ...current,
         ...(stored as Partial<AppStore>),

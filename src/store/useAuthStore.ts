@@ -12,7 +12,7 @@ interface AuthMirror {
   setError: (error: string | null) => void
 }
 
-/** Who is signed in, for code outside the screens. The auth provider writes it; nothing of it is kept. */
+/** Who is signed in, for code outside the screens. The auth provider writes it; nothing of it is stored. */
 export const useAuthStore = create<AuthMirror>()((set) => ({
   user: null,
   isLoading: false,

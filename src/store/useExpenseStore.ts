@@ -14,13 +14,13 @@ const initialState = {
 }
 
 interface ExpenseActions {
-  /** The selection becomes the list's copy of it, or none. */
+  /** Also renews the selected vendor from the list, or clears the selection. */
   setVendors(vendors: Vendor[]): void
   addVendor(vendor: Vendor): void
   updateVendor(id: string, vendor: Vendor): void
   deleteVendor(id: string): void
   setSelectedVendor(vendor: Vendor | null): void
-  /** The selection becomes the list's copy of it, or none. */
+  /** Also renews the selected expense from the list, or clears the selection. */
   setExpenses(expenses: Expense[]): void
   addExpense(expense: Expense): void
   updateExpense(id: string, expense: Expense): void
@@ -41,31 +41,31 @@ export const useExpenseStore = create<typeof initialState & ExpenseActions>()((s
   ...initialState,
 
   setVendors: (vendors) =>
-    set((held) => ({ vendors, selectedVendor: findCopy(vendors, held.selectedVendor) })),
+    set((state) => ({ vendors, selectedVendor: findCopy(vendors, state.selectedVendor) })),
   addVendor: (vendor) => set(({ vendors }) => ({ vendors: [...vendors, vendor] })),
   updateVendor: (id, vendor) =>
     set(({ vendors, selectedVendor }) => ({
-      vendors: vendors.map((held) => (held.id === id ? vendor : held)),
+      vendors: vendors.map((one) => (one.id === id ? vendor : one)),
       selectedVendor: selectedVendor?.id === id ? vendor : selectedVendor,
     })),
   deleteVendor: (id) =>
     set(({ vendors, selectedVendor }) => ({
-      vendors: vendors.filter((held) => held.id !== id),
+      vendors: vendors.filter((one) => one.id !== id),
       selectedVendor: selectedVendor?.id === id ? null : selectedVendor,
     })),
   setSelectedVendor: (selectedVendor) => set({ selectedVendor }),
 
   setExpenses: (expenses) =>
-    set((held) => ({ expenses, selectedExpense: findCopy(expenses, held.selectedExpense) })),
+    set((state) => ({ expenses, selectedExpense: findCopy(expenses, state.selectedExpense) })),
   addExpense: (expense) => set(({ expenses }) => ({ expenses: [...expenses, expense] })),
   updateExpense: (id, expense) =>
     set(({ expenses, selectedExpense }) => ({
-      expenses: expenses.map((held) => (held.id === id ? expense : held)),
+      expenses: expenses.map((one) => (one.id === id ? expense : one)),
       selectedExpense: selectedExpense?.id === id ? expense : selectedExpense,
     })),
   deleteExpense: (id) =>
     set(({ expenses, selectedExpense }) => ({
-      expenses: expenses.filter((held) => held.id !== id),
+      expenses: expenses.filter((one) => one.id !== id),
       selectedExpense: selectedExpense?.id === id ? null : selectedExpense,
     })),
   setSelectedExpense: (selectedExpense) => set({ selectedExpense }),

@@ -7,7 +7,7 @@ interface LocalTicketPrintGuard {
   localTicketMap: Record<string, number>
   addLocalTicketId: (ticketId: string) => void
   isLocalTicketId: (ticketId: string) => boolean
-  /** For every reader. */
+  /** Forgets the ticket for all who ask. */
   consumeLocalTicketId: (ticketId: string) => void
   prune: () => void
 }
@@ -15,8 +15,8 @@ interface LocalTicketPrintGuard {
 /** The tickets that this register has just saved: they are not announced as arrivals. */
 export const useLocalTicketPrintGuardStore = create<LocalTicketPrintGuard>()((set, get) => {
   const isRecent = (savedAt?: number) => savedAt !== undefined && Date.now() - savedAt <= LOCAL_FOR_MS
-  const keepOnly = (isKept: (entry: [string, number]) => boolean) =>
-    set({ localTicketMap: Object.fromEntries(Object.entries(get().localTicketMap).filter(isKept)) })
+  const keepOnly = (isWanted: (entry: [string, number]) => boolean) =>
+    set({ localTicketMap: Object.fromEntries(Object.entries(get().localTicketMap).filter(isWanted)) })
   return {
     localTicketMap: {},
     addLocalTicketId: (ticketId) =>

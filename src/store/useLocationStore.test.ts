@@ -15,7 +15,7 @@ import { useLocationStore } from './useLocationStore'
 import { usePosRuntimePolicyStore } from './usePosRuntimePolicyStore'
 
 const store = useLocationStore.getState
-const held = () => ({
+const inStore = () => ({
   current: store().currentLocation?.name,
   all: store().locations.map(({ name }) => name),
 })
@@ -54,7 +54,7 @@ test.each([
   store().setLocations(locations)
   setForcedOfflineMode(true)
   await store().loadLocations(userId)
-  expect(held()).toEqual({ current, all: locations.map(({ name }) => name) })
+  expect(inStore()).toEqual({ current, all: locations.map(({ name }) => name) })
   store().setCurrentLocation(null)
   expect((await store().initializeDefaultLocation(userId))?.name).toBe(current)
   expect(store()).toMatchObject({ isLoadingLocations: false, error: null })
@@ -62,14 +62,14 @@ test.each([
 
 test('online, the list is the backend’s and the location in use stays', async () => {
   expect(await store().initializeDefaultLocation(userId)).toMatchObject({ name: 'Main Location' })
-  expect(held()).toEqual({ current: 'Main Location', all: ['Main Location'] })
+  expect(inStore()).toEqual({ current: 'Main Location', all: ['Main Location'] })
 
   await LocationService.createLocation({ name: 'Kiosk' }, userId)
   store().setCurrentLocation(harbour)
   await store().loadLocations(userId)
-  expect(held()).toEqual({ current: 'Harbour', all: ['Main Location', 'Kiosk'] })
+  expect(inStore()).toEqual({ current: 'Harbour', all: ['Main Location', 'Kiosk'] })
   expect(await store().initializeDefaultLocation(userId)).toMatchObject({ name: 'Main Location' })
-  expect(held()).toEqual({ current: 'Harbour', all: ['Harbour', 'Main Location'] })
+  expect(inStore()).toEqual({ current: 'Harbour', all: ['Harbour', 'Main Location'] })
 })
 
 test('a failed load changes nothing but the error', async () => {
@@ -79,14 +79,14 @@ test('a failed load changes nothing but the error', async () => {
   expect(store()).toMatchObject({ error: 'Failed to load locations', isLoadingLocations: false })
   expect(await store().initializeDefaultLocation('no-user')).toBeNull()
   expect(store().error).toBe('Failed to initialize default location')
-  expect(held()).toEqual({ current: undefined, all: ['Harbour'] })
+  expect(inStore()).toEqual({ current: undefined, all: ['Harbour'] })
 })
 
 test('an answer that arrives after the sign-out is dropped', async () => {
   const loads = [store().loadLocations(userId), store().initializeDefaultLocation(userId)]
   store().clearLocationData()
   await Promise.all(loads)
-  expect(held()).toEqual({ current: undefined, all: [] })
+  expect(inStore()).toEqual({ current: undefined, all: [] })
   expect(store().isLoadingLocations).toBe(false)
 })
 
@@ -136,10 +136,10 @@ test('edits reach the current location too; without it the register moves to the
   for (const location of [harbour, station, market]) store().addLocation(location)
   store().setCurrentLocation(harbour)
   store().updateLocation('Harbour', { ...harbour, name: 'Quay' })
-  expect(held()).toEqual({ current: 'Quay', all: ['Quay', 'Station', 'Market'] })
+  expect(inStore()).toEqual({ current: 'Quay', all: ['Quay', 'Station', 'Market'] })
   store().removeLocation('Station')
   store().removeLocation('Harbour')
-  expect(held()).toEqual({ current: 'Market', all: ['Market'] })
+  expect(inStore()).toEqual({ current: 'Market', all: ['Market'] })
 })
 
 test('a restart brings back where the register works, and nothing else', async () => {
@@ -150,7 +150,7 @@ test('a restart brings back where the register works, and nothing else', async (
   useLocationStore.setState(useLocationStore.getInitialState(), true)
   await persistedStoreStorage.setItem('dunox-location-storage', copy)
   await useLocationStore.persist.rehydrate()
-  expect(held()).toEqual({ current: 'Harbour', all: ['Harbour', 'Market'] })
+  expect(inStore()).toEqual({ current: 'Harbour', all: ['Harbour', 'Market'] })
   expect(store()).toMatchObject({ error: null, isSwitchingLocation: false })
 })
 

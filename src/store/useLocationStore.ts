@@ -54,7 +54,7 @@ const preferredOf = (locations: Location[]): Location | null =>
 export const useLocationStore = create<LocationStore>()(
   persist(
     (set, get) => {
-      /** Grows with every sign-out: an answer for the account before it must not fill the store again. */
+      /** Counts the sign-outs: an answer from before one must not fill the store again. */
       let account = 0
 
       return {
@@ -106,7 +106,7 @@ export const useLocationStore = create<LocationStore>()(
 
         updateLocation: (locationId, location) =>
           set(({ locations, currentLocation }) => ({
-            locations: locations.map((held) => (held.id === locationId ? location : held)),
+            locations: locations.map((one) => (one.id === locationId ? location : one)),
             currentLocation: currentLocation?.id === locationId ? location : currentLocation,
           })),
 
@@ -144,11 +144,13 @@ export const useLocationStore = create<LocationStore>()(
             }
             const defaultLocation = await LocationService.getOrCreateDefaultLocation(userId)
             if (asked !== account) return null
-            const held = get().currentLocation
+            const current = get().currentLocation
             set({
-              currentLocation: held ?? defaultLocation,
+              currentLocation: current ?? defaultLocation,
               locations:
-                held && held.id !== defaultLocation.id ? [held, defaultLocation] : [held ?? defaultLocation],
+                current && current.id !== defaultLocation.id
+                  ? [current, defaultLocation]
+                  : [current ?? defaultLocation],
               isLoadingLocations: false,
             })
             return defaultLocation
@@ -178,7 +180,7 @@ const member = <Name extends keyof LocationStore>(name: Name) =>
   }
 
 export const useCurrentLocation = member('currentLocation')
-/** As the staff tells it from the others. */
+/** The name that tells it from the other locations. */
 export const useCurrentPlaceName = () =>
   useLocationStore(
     ({ currentLocation, locations }) => currentLocation && placeNameOf(currentLocation, locations),

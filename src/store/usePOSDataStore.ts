@@ -11,7 +11,7 @@ type DataFreshness = 'fresh' | 'stale' | 'expired'
 
 const MINUTE = 60_000
 
-/** The greatest ages of fresh and of stale data. */
+/** How old fresh and stale data can be. */
 const freshnessWindows: Record<Dataset, { fresh: number; stale: number }> = {
   items: { fresh: 5 * MINUTE, stale: 10 * MINUTE },
   categories: { fresh: 15 * MINUTE, stale: 30 * MINUTE },
@@ -81,7 +81,7 @@ const lastSyncFields = {
   discounts: 'lastDiscountsSync',
 } as const satisfies Record<Dataset, keyof typeof bookkeeping>
 
-/** What this register holds of the catalog, since when, and the short lists that are read without a query. */
+/** How old this register's catalog is, and the short lists that are read without a query. */
 export const usePOSDataStore = create<POSDataStore>()(
   persist(
     (set, get) => ({

@@ -29,7 +29,7 @@ test.each([
   { why: 'an earlier version', copy: copyOf({ cash: { enabled: false } }, 1), cash: defaults.cash },
   { why: 'no list', copy: copyOf('all'), cash: defaults.cash },
   { why: 'unreadable text', copy: '{"state":', cash: defaults.cash },
-])('what is kept comes back, complete and without leftovers: $why', async ({ copy, cash }) => {
+])('what is stored comes back, complete and without leftovers: $why', async ({ copy, cash }) => {
   await persistedStoreStorage.setItem(key, copy)
   await usePaymentPreferencesStore.persist.rehydrate()
   expect(store().preferences).toEqual({ ...defaults, cash })

@@ -7,29 +7,29 @@ export interface OrderedDish {
   quantity: number
 }
 
-/** So much of a ticket's line, as it is on a slip. */
+/** The part of a ticket's line that stands on a slip. */
 export interface SlipLine {
   id: string
   quantity: number
   note: string
 }
 
-/** A kitchen ticket that is not on paper yet, as far as is known. */
+/** A kitchen ticket that may not be on paper yet. */
 export interface PrintJob {
   id: string
-  /** Of the printer profile: another printer may be given to it while the job waits. */
+  /** The printer profile: it may get another printer while the job waits. */
   profileId: string
   ticketId: string
   /** For the cashier: the ticket's name and its departments. */
   title: string
-  /** What tells a request from its repetition. */
+  /** The same for a request and its repetition. */
   signature: string
   text: string
-  /** How much of its dishes was on the ticket then, earlier rounds included. */
+  /** How many of its dishes the whole ticket had then, earlier rounds included. */
   ordered?: OrderedDish[]
-  /** What it has that no slip before it had. */
+  /** What is new since the slips before it. */
   lines?: SlipLine[]
-  /** What is fewer by now. */
+  /** What was taken off the ticket since. */
   fewer?: string[]
   /** Some or all of it may be on paper. */
   isSent: boolean
@@ -38,9 +38,9 @@ export interface PrintJob {
   reason?: string
   /** Its printer was not ready at once: the ticket may have changed since. */
   hasWaited?: boolean
-  /** A printer that is not given it again unless somebody says so. */
-  heldFrom?: string
+  /** A printer that did not say whether it has printed the job. It does not get it again unless somebody says so. */
+  doubtfulPrinterId?: string
 }
 
-/** The oldest first. What is kept of them on the device is up to those who print them. */
+/** The oldest first. The printing service also saves them on the device. */
 export const usePrintJobsStore = create(() => ({ jobs: [] as PrintJob[] }))

@@ -115,7 +115,7 @@ test('a department goes to the kitchen profile that names it, else to the defaul
   expect(routeOf('D')).toBeUndefined()
 })
 
-test('assigning a department takes it from the profile that held it and touches no other', async () => {
+test('assigning a department takes it from the profile that had it and touches no other', async () => {
   const { state } = await load(stored([aKitchen('A', ['D', 'E']), aKitchen('B', []), aKitchen('C', ['F'])]))
   state().assignDepartments('gone', ['F'])
   state().assignDepartments('B', ['D', ' D'])

@@ -37,7 +37,7 @@ export interface SplitPayment {
   results: SplitPartResult[]
   ctx: PaymentContext | null
   checkoutSessionId: string | null
-  /** Whose split it is and where: with both known it has a checkpoint that survives a restart. */
+  /** Whose split it is and where. With both, the split survives a restart. */
   recoveryUserId: string | null
   recoveryLocationId: string | null
 }
@@ -51,7 +51,7 @@ interface SplitPayments extends SplitPayment {
 }
 
 type RecordedSplit = RecordedPayment | null
-type OnKept = (payment: RecordedPayment) => void
+type OnSaved = (payment: RecordedPayment) => void
 
 interface SplitPaymentActions {
   /** In place of an earlier split of the same sale. One of another sale waits. */
@@ -63,31 +63,31 @@ interface SplitPaymentActions {
   hasNextPart: () => boolean
   /** What the customer has paid so far. */
   paidAmount: () => number
-  /** Another customer comes to the counter. */
+  /** Lets the split at the counter wait, because another customer comes. */
   setAside: () => void
-  /** Its customer is at the counter again. */
+  /** Brings a waiting split back to the counter. */
   takeUp: (splitId: string | null) => void
-  /** The lines are on a ticket by now. */
+  /** For a sale that became a ticket meanwhile. */
   changeLines: (cartItems: CartLine[], splitId: string | null) => void
 
   // Of the split at the counter, unless another one is named
 
   /**
-   * A payment that is handed in again, by a screen that was reloaded, counts once: its `clientTxnId` tells. An amount
-   * that is less than was due leaves the rest to the last part, or to a further one.
+   * Notes that the current part is paid. A screen that was reloaded may report the payment again: by its `clientTxnId`
+   * it counts once. If less was paid than was due, the last part grows, or one is added.
    */
   commitCurrentPart: (
     result: Omit<SplitPartResult, 'amount'> & { amount?: number },
     splitId?: string | null,
   ) => void
   /**
-   * Records the whole sale once all parts are paid, and ends the split as soon as this device has kept it. Null when
-   * that failed: the split stays, to be tried again. `saleId` is its lines' own, unless given.
+   * Records the whole sale once all parts are paid, and ends the split as soon as this device has saved it. Null when
+   * that failed: the split stays, to be tried again. Without a `saleId`, the one of the cart lines counts.
    */
-  finalizeAll: (onKept?: OnKept, saleId?: string | null, splitId?: string | null) => Promise<RecordedSplit>
+  finalizeAll: (onSaved?: OnSaved, saleId?: string | null, splitId?: string | null) => Promise<RecordedSplit>
   /**
-   * Ends it whatever is paid: that stays among the transactions. `next` waits until the cashier has read of it, and `why`
-   * tells what has become of its sale, unless that was dropped.
+   * Ends the split. Parts that were paid stay among the transactions: `next` waits until the cashier has read that.
+   * `why` tells what has become of the sale, unless it was dropped.
    */
   giveUp: (next?: () => void, splitId?: string | null, why?: string) => void
 
@@ -121,15 +121,15 @@ export const amountDueOf = ({ isActive, parts, currentIndex, totalAmount }: Spli
 
 async function record(
   { ctx, parts, results, ...split }: SplitPayment,
-  onKept: OnKept,
+  onSaved: OnSaved,
   saleId = saleIdOf(ctx?.cartItems ?? []),
 ): Promise<RecordedSplit> {
   if (!ctx || parts.length === 0 || results.length !== parts.length) return null
   const amount = sumOf(parts)
   const { recoveryUserId: userId, recoveryLocationId: locationId } = split
-  // What the last phone could not pay in whole units is let go.
+  // Phones pay whole units only. What the last one leaves over becomes a discount.
   const letGo = (toCents(split.totalAmount) - toCents(amount)) / 100
-  // A phone may pay the last part when somebody else works here, or nobody does.
+  // Who took the last part. When a phone pays it, somebody else may work here by then.
   const teamMemberId = results.at(-1)?.teamMemberId
   try {
     return await recordSplitPayment({
@@ -149,10 +149,10 @@ async function record(
       // The same at every attempt, so that the sale is stored once
       reference: split.checkoutSessionId ? splitReferenceOf(split.checkoutSessionId) : undefined,
       isMoneyTaken: true,
-      // The last phone may pay when the register is elsewhere.
+      // When the last phone pays, this register may be at another location.
       origin: userId && locationId ? { userId, locationId } : undefined,
       attribution: teamMemberId ? { teamMemberId } : null,
-      onKept,
+      onSaved,
     })
   } catch (error) {
     console.error('A split payment could not be recorded:', error)
@@ -160,7 +160,7 @@ async function record(
   }
 }
 
-/** No phone pays its first part any more. */
+/** Its first part was not paid for so long that no phone will pay it any more. */
 const isAbandoned = ({ results, checkoutSessionId }: SplitPayment) =>
   results.length === 0 && Date.now() - Number.parseInt(checkoutSessionId ?? '', 10) > UNPAID_MAX_AGE_MS
 
@@ -273,8 +273,8 @@ export const useSplitPaymentStore = create<SplitPayments & SplitPaymentActions>(
       const split = findSplit(splitId)
       if (!split) return
       const { results, parts, currentIndex } = split
-      const isKnown = paid.clientTxnId && results.some(({ clientTxnId }) => clientTxnId === paid.clientTxnId)
-      if (isKnown || results.length === parts.length) return
+      const isRepeat = paid.clientTxnId && results.some(({ clientTxnId }) => clientTxnId === paid.clientTxnId)
+      if (isRepeat || results.length === parts.length) return
       const committed = [...results]
       const taken = amount ?? parts[currentIndex] ?? 0
       const teamMemberId = paid.teamMemberId ?? useTeamStore.getState().currentTeamMember?.id
@@ -287,16 +287,16 @@ export const useSplitPaymentStore = create<SplitPayments & SplitPaymentActions>(
       })
     },
 
-    finalizeAll(onKept, saleId, splitId = get().checkoutSessionId) {
+    finalizeAll(onSaved, saleId, splitId = get().checkoutSessionId) {
       const split = findSplit(splitId)
       if (!split) return Promise.resolve(null)
-      const endKept = (payment: RecordedPayment) => {
-        // First, so that it is known to be recorded whenever the split is gone.
-        onKept?.(payment)
-        // Not only when the backend has answered: the next sale would be taken for a part of this one.
+      const endSaved = (payment: RecordedPayment) => {
+        // Before the split is gone: whoever finds it gone must see that it was recorded.
+        onSaved?.(payment)
+        // Does not wait for the backend: the next sale would be taken for a part of this one.
         end(split)
       }
-      return recording.run(() => record(split, endKept, saleId), splitId ?? '')
+      return recording.run(() => record(split, endSaved, saleId), splitId ?? '')
     },
 
     giveUp(next, splitId = get().checkoutSessionId, why) {
@@ -337,7 +337,7 @@ export const listSplits = (state: SplitPayments = useSplitPaymentStore.getState(
 export const findSplit = (checkoutSessionId: string | null): SplitPayment | undefined =>
   listSplits().find((split) => split.checkoutSessionId === checkoutSessionId)
 
-/** Answers whose they were. */
+/** Gives the ids of the users whose splits they were. */
 export function giveUpSplits(): string[] {
   const splits = listSplits()
   for (const { checkoutSessionId } of splits)

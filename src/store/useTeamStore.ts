@@ -108,7 +108,7 @@ const withActiveFlag = (session: StoredClockSession | null): ClockSession | null
 const allAccess = rules.createAllAccessPermissions()
 const noAccess = rules.createEmptyPermissions()
 
-/** Every tab, tile and button asks for them at every change of the store: the last answer is kept. */
+/** Every tab, tile and button asks for them at every change of the store, so this remembers the last answer. */
 function rememberPermissions() {
   let last: { member: TeamMember; role: JobRole | null; permissions: PermissionSet } | undefined
   return (member: TeamMember, role: JobRole | null): PermissionSet => {
@@ -228,7 +228,7 @@ export const useTeamStore = create<TeamStore>()(
           currentSession: state.currentSession,
         }),
       }),
-      // `merge` takes what it knows from a copy of any version.
+      // `merge` can read a copy of any version.
       migrate: (stored) => stored as Partial<Team>,
       merge(stored, state) {
         const copy = (stored ?? {}) as Partial<Team>

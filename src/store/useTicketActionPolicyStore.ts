@@ -25,7 +25,7 @@ interface TicketActionPolicyStore extends Omit<LoadedTicketActionPolicy, 'source
 
 /** The current location's policy. */
 export const useTicketActionPolicyStore = create<TicketActionPolicyStore>()((set) => {
-  /** A late answer for a location that was left is not the policy in force. */
+  /** An answer for a location that was left meanwhile must not become the current policy. */
   let lastAskedFor: string | undefined
   const loadWith = (read: typeof loadTicketActionPolicy) => async (locationId: string) => {
     lastAskedFor = locationId

@@ -5,13 +5,13 @@ import { useShallow } from 'zustand/react/shallow'
 import { persistedStoreStorage } from '@/services/platform/kv-storage'
 import { resetAtSignOut } from '@/store/account-stores'
 
-import { heldTicketActions } from './tickets/held-tickets'
+import { listActions } from './tickets/list'
 import { initialState, type TicketState } from './tickets/state'
 import { viewActions } from './tickets/view'
 
 type TicketStore = TicketState &
   ReturnType<typeof viewActions> &
-  ReturnType<typeof heldTicketActions> & { reset: () => void }
+  ReturnType<typeof listActions> & { reset: () => void }
 
 /** What the tickets tab shows. Its segment, filters and page are there again after a restart. */
 export const useTicketStore = create<TicketStore>()(
@@ -19,7 +19,7 @@ export const useTicketStore = create<TicketStore>()(
     (set, get) => ({
       ...initialState,
       ...viewActions(set, get),
-      ...heldTicketActions(set, get),
+      ...listActions(set, get),
       reset: () => set(initialState),
     }),
     {

@@ -70,8 +70,8 @@ export const useTransactionStore = create<State & Actions>()((set) => ({
 
   appendTransactions: (records) =>
     set((state) => {
-      const known = new Set(state.transactions.map(({ id }) => id))
-      const added = records.filter(({ id }) => !known.has(id))
+      const loadedIds = new Set(state.transactions.map(({ id }) => id))
+      const added = records.filter(({ id }) => !loadedIds.has(id))
       const transactions = [...state.transactions, ...added]
       return {
         transactions,

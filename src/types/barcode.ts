@@ -7,12 +7,12 @@ export interface BarcodeRead {
 }
 
 export interface BarcodeScan extends BarcodeRead {
-  /** The name under which the scanner's opener listens. */
+  /** Goes back with the barcode, to tell the screen that opened the scanner. */
   target?: string
 }
 
 export interface BarcodeCameraProps {
-  /** Called again and again while a code is in sight. A browser keeps the first function that it is given. */
+  /** Called many times while a code is in sight. A browser keeps calling the first function that it got. */
   onRead: (read: BarcodeRead) => void
   onFailed: (error: unknown) => void
 }
@@ -23,7 +23,7 @@ export interface ProductInfo {
   description?: string
   category?: string
   imageUrl?: string
-  /** The size of the pack, as its source writes it. */
+  /** The size of the pack, such as "500 g". */
   weight?: string
   ean?: string
   upc?: string

@@ -24,7 +24,7 @@ export interface CartLineTax {
   amount: number
 }
 
-/** A discount of the catalog, given on one line. */
+/** A discount of the catalog on one line. */
 export interface CartLineDiscount {
   id: string
   name: string
@@ -35,7 +35,7 @@ export interface CartLineDiscount {
   discountAmount: number
 }
 
-/** The discount on the whole sale, as it was given. Only one of the catalog has an id and a name. */
+/** The discount on the whole sale. Only one of the catalog has an id and a name. */
 export type CartDiscount = Pick<Discount, 'type' | 'amount'> & Partial<Pick<Discount, 'id' | 'name'>>
 
 export interface CartLine {
@@ -50,19 +50,19 @@ export interface CartLine {
   /** Typed by the cashier, in place of `price`. */
   customPrice?: number
   quantity: number
-  /** Of all units with their options, less the line's discount. Additive taxes come on top. */
+  /** For all units, with their options, less the line's discount. Additive taxes come on top. */
   totalPrice: number
   modifiers?: CartLineModifier[]
-  /** Of one unit. */
+  /** For one unit. */
   modifiersTotal?: number
   note?: string
   /** A line has this discount or the manual one, never both. */
   itemDiscount?: CartLineDiscount
-  /** What it takes off now. */
+  /** What the manual discount takes off now. */
   manualDiscountAmount?: number
-  /** What was typed, which may be more than the line comes to while its price or quantity is being changed. */
+  /** The manual discount as typed. It may be more than the line costs, until its price or quantity changes again. */
   manualDiscountGiven?: number
-  /** What the taxes are charged on: the total less the line's share of the cart discount. */
+  /** The amount that is taxed: the total less the line's share of the cart discount. */
   taxBase?: number
   /** Inclusive and additive taxes together. */
   taxAmount?: number
@@ -75,7 +75,7 @@ export interface CartLine {
     id: string
     name: string
     price: number
-    /** What was available when the line was made. */
+    /** The stock when the line was added. */
     stock_quantity: number
     track_stock?: boolean
   }
@@ -90,29 +90,29 @@ export interface CartLine {
   created_at?: string | null
   updated_at?: string | null
   is_active?: boolean
-  /** The open ticket that it is sold on: the sale of this line completes it. */
+  /** The open ticket of this line. Selling the line completes the ticket. */
   ticketId?: string
-  /** Its name, which is told also when this device no longer has the ticket. */
+  /** The ticket's name, for when the ticket is no longer on this device. */
   ticketName?: string
-  /** The ticket's line as it was loaded. A line that was rung up since has none. */
+  /** The ticket's line as it was loaded. Missing on a line that was added since. */
   ticketLine?: TicketLineSnapshot
-  /** Lines of the ticket that were taken off the cart since it was loaded: the sale takes them off the ticket too. */
+  /** The ticket's lines that were removed from the cart. The sale removes them from the ticket too. */
   takenOff?: TicketLineSnapshot[]
-  /** Of the one time that it was rung up: its `id` is the same in every sale of the item. */
+  /** A new id each time an item is added to the cart, while `id` is always the same for an item. */
   entryId?: string
-  /** Of the sale that it was rung up for. All lines have the same until the cart is emptied. */
+  /** The id of the sale. All lines have the same until the cart is emptied. */
   saleId?: string
 }
 
 export type CartCustomer = Database['public']['Tables']['customers']['Row']
 
-/** Of a ticket's customer this device may know the id alone. */
+/** This device may only know the id of a ticket's customer. */
 export type AttachedCustomer = Pick<CartCustomer, 'id'> & Partial<CartCustomer>
 
-/** A line of an open ticket as it was loaded: what the cart's lines are compared with. */
+/** A line of an open ticket as it was loaded, to compare the cart's line with. */
 export interface TicketLineSnapshot {
   id?: string
-  /** Only of one that was split off another, that one's. */
+  /** For a line that was split off another one, that one's id. */
   origin_id?: string | null
   status?: string
   is_new?: boolean
@@ -125,8 +125,8 @@ export interface TicketLineSnapshot {
   note?: string
 }
 
-/** The open ticket that the cart holds; none for a plain sale. */
-export interface HeldTicket {
+/** The open ticket in the cart. Empty for a plain sale. */
+export interface CartTicket {
   currentTicketId: string | null
   currentTicketName: string | null
   currentTicketCode: string | null
@@ -134,9 +134,9 @@ export interface HeldTicket {
   currentTicketCreatedBy: string | null
   currentTicketBillPrintCount: number
   originalTicketSnapshot: TicketLineSnapshot[]
-  /** The ticket's own fields as they were loaded: an update leaves alone what was not changed here. */
+  /** The ticket's fields as they were loaded. An update leaves alone what was not changed here. */
   originalTicketFields: TicketFields | null
-  /** Its guests were asked to pay, and have not: what is added since may be the next customer's. */
+  /** The guests were asked to pay and have not yet. What is added since may be the next customer's. */
   wasAskedToPay: boolean
 }
 
@@ -152,7 +152,7 @@ export interface TicketFields {
 
 export type PaymentReturnTarget = 'paymentMethods' | 'more' | 'providerSelection'
 
-/** What is to be collected, and for which sale: whoever starts a payment hands it to the payment screens. */
+/** What to collect, and for which sale. Whoever starts a payment passes it to the payment screens. */
 export interface PaymentContext {
   amount?: number
   cartItems?: CartLine[]
@@ -161,37 +161,37 @@ export interface PaymentContext {
   customerId?: string
   /** The cart discount, as money. */
   discount?: number
-  /** Only of a discount that was chosen from the list. */
+  /** The id of a discount that was chosen from the list. */
   discountId?: string
   paymentType?: string
-  /** Heading of the provider list that was opened, and the names below it. */
+  /** The heading of the provider list that was opened, and the providers in it. */
   paymentCategory?: string
   providers?: string[]
   selectedNetwork?: string
   returnTo?: PaymentReturnTarget
 }
 
-/** What one part of a split payment was paid with. */
+/** How one part of a split payment was paid. */
 export interface SplitPartResult {
   amount: number
   /** Such as "Cash Payment". */
   paymentType: string
   paymentMethod: string
   selectedNetwork?: string
-  /** The cashier's, or a gateway's reference. */
+  /** The cashier's note, or a gateway's reference. */
   note?: string
-  /** Of the hand-over to the payment-success screen. */
+  /** The id under which it went to the payment-success screen. */
   clientTxnId?: string
-  /** The phone that was asked for it. */
+  /** The phone that got the payment request. */
   phone?: string
   /** ISO time, and the member who took the money. */
   paidAt?: string
   teamMemberId?: string
 }
 
-/** What a cart is made of; all the rest follows from it. */
-export interface CartContents extends HeldTicket {
-  /** In the order in which they were added. Lines that a change leaves alone stay the same objects. */
+/** The contents of a cart. Everything else is computed from them. */
+export interface CartContents extends CartTicket {
+  /** In the order in which they were added. A change keeps the objects of all other lines. */
   items: CartLine[]
   /** What the cart discount takes off now. */
   discountAmount: number

@@ -9,9 +9,9 @@ export interface CatalogSnapshot {
   generation: string
   fetchedAt: string
   checksum: string
-  /** Where a later read of what has changed goes on. Without it, that read is of the whole. */
+  /** From where a later read of changes continues. Without it, that read is of the whole catalog. */
   readTo?: string | null
-  /** The whole catalog, unless these are given: then the lists hold only what is new or changed. */
+  /** Without it the lists are the whole catalog, with it only what is new or changed. */
   changes?: CatalogChanges
   userId: string
   locationId: string
@@ -24,11 +24,11 @@ export interface CatalogSnapshot {
 }
 
 export interface CatalogChanges {
-  /** The `readTo` of the read that these follow. */
+  /** The `readTo` of the read before. */
   since: string
-  /** Ids that were asked for whether changed or not: this device had written them. */
+  /** Ids that were read whether changed or not, because this device had changed them. */
   asked: readonly string[]
-  /** Ids that the catalog does not have any more, of any list. */
+  /** Ids, from any list, that are no longer in the catalog. */
   gone: readonly string[]
   /** How many rows the backend's catalog has now, by table. */
   counts: Readonly<Record<string, number>>
@@ -54,6 +54,6 @@ export interface CatalogGeneration {
 
 export interface CatalogCommitResult {
   generation: CatalogGeneration
-  /** In the order of showing, with the edits that still wait on this device laid over the fetched rows. */
+  /** In the order of the screen, with the edits that still wait on this device applied. */
   snapshot: CatalogSnapshot
 }

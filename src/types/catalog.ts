@@ -22,7 +22,7 @@ export interface CatalogItem extends CatalogRow {
   tile_color?: string | null
   /** The owner's account. */
   user_id: string
-  /** False: removed from the library, kept for history. */
+  /** False: deleted by the shop, but still there for earlier sales. */
   is_active: boolean
   track_stock: boolean
   is_taxable: boolean
@@ -110,7 +110,7 @@ export type UnitCategory = string
 export interface Unit extends CatalogRow {
   name: string
   abbreviation: string
-  /** The backend's global system units belong to nobody; on the device every unit has an owner. */
+  /** The backend's system units belong to nobody. On the device every unit has an owner. */
   user_id?: string | null
   is_system: boolean
   is_active: boolean
@@ -121,7 +121,7 @@ export interface Unit extends CatalogRow {
   track_stock?: boolean
 }
 
-/** The variable types store no amount: it is entered at the sale. */
+/** The variable types have no amount. It is entered at the sale. */
 export type DiscountType = 'percentage' | 'amount' | 'variable_percentage' | 'variable_amount'
 
 export interface Discount extends CatalogRow {

@@ -1,4 +1,4 @@
-/** What the platform tells of this device. What it does not tell is absent. */
+/** What the platform says about this device. What it does not say is missing. */
 export interface DeviceFacts {
   uniqueId?: string | null
   androidId?: string | null

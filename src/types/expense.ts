@@ -2,15 +2,15 @@ import type { Database } from './database'
 
 type Tables = Database['public']['Tables']
 
-/** Whose a row is: the service adds these. */
+/** The owner of a row. The service adds these fields. */
 type Scope = 'profile_id' | 'location_id' | 'user_id'
 
 export type Vendor = Tables['pos_vendors']['Row']
-/** Its id is drawn when the form opens: saved again after a lost answer, it is the same vendor. */
+/** The form makes its id when it opens. Saved again after a lost answer, it is the same vendor. */
 export type NewVendor = Omit<Tables['pos_vendors']['Insert'], Scope>
 export type VendorChanges = Partial<Omit<NewVendor, 'id'>>
 
-/** A bill starts as "outstanding". From then on the backend moves its status, and its `paid_amount`. */
+/** A bill starts as "outstanding". The backend then changes its status and `paid_amount`. */
 export type ExpenseStatus = 'outstanding' | 'partial' | 'paid' | 'overdue' | 'draft'
 
 /** A bill. `due_date` is a calendar day, "YYYY-MM-DD". */
@@ -18,7 +18,7 @@ export type Expense = Tables['pos_expenses']['Row'] & { vendor: Vendor | null }
 export type ExpenseChanges = Omit<Tables['pos_expenses']['Update'], 'id' | 'paid_amount' | 'status' | Scope>
 export type NewExpense = ExpenseChanges &
   Pick<Expense, 'vendor_id' | 'amount'> & {
-    /** Drawn when the form opens: saved again after a lost answer, it is the same bill. */
+    /** Made when the form opens. Saved again after a lost answer, it is the same bill. */
     id?: string
     status?: ExpenseStatus
   }
@@ -26,11 +26,11 @@ export type NewExpense = ExpenseChanges &
 export type ExpensePayment = Tables['pos_expense_payments']['Row']
 
 export interface NewExpensePayment {
-  /** Drawn when the form or the question opens: however often it is sent, the payment counts once. */
+  /** Made when the form or question opens. However often the payment is sent, it counts once. */
   id: string
   expense_id: string
   amount: number
-  /** What the payer saw as paid: the backend refuses the payment when somebody else has paid meanwhile. */
+  /** The amount that the screen showed as paid. The backend refuses the payment when somebody else has paid since. */
   paid_before?: number
   payment_method: string
   notes?: string

@@ -17,6 +17,6 @@ export interface OutgoingFile {
   name: string
   mimeType: string
   content: string | Uint8Array
-  /** Of the share sheet. */
+  /** The title of the share sheet. */
   title?: string
 }

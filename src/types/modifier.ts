@@ -1,4 +1,4 @@
-/** An add-on costs something; a modifier tells the kitchen how. */
+/** An add-on has a price. A modifier tells the kitchen how to prepare the item. */
 export type ModifierGroupType = 'addon' | 'modifier'
 
 /** A choice that the cashier makes when an item goes into the cart. */

@@ -19,7 +19,7 @@ export interface NotificationPermission {
 export interface NotificationChannel {
   id: string
   hasSound: boolean
-  /** Milliseconds of waiting and vibrating in turn. */
+  /** In turn, milliseconds of waiting and of vibrating. */
   vibrationPattern: number[]
 }
 
@@ -29,7 +29,7 @@ export interface LocalNotification {
   data: NotificationData
 }
 
-/** Local or pushed. */
+/** From this app or a push notification. */
 export interface ReceivedNotification {
   identifier: string
   title: string | null

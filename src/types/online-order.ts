@@ -12,7 +12,7 @@ export interface OnlineOrderLineItem {
   description: string | null
 }
 
-/** What the storefront recorded, in its own words. */
+/** The payment as the web storefront recorded it. */
 export interface OnlineOrderPayment {
   /** "mobile_money", "card", "cash" or any other text. */
   payment_method: string
@@ -27,9 +27,9 @@ export interface OnlineOrderPayment {
 export interface OnlineOrder {
   id: string
   business_owner_id: string
-  /** Null: listed at the locations of `sold_at`. */
+  /** Null: listed at the locations in `sold_at`. */
   location_id: string | null
-  /** Those that sell something of an order without a location. Empty: it is listed at every one. */
+  /** For an order without a location, those that sell something of it. Empty: listed at every one. */
   sold_at: string[]
   menu_slug: string
   customer_name: string
@@ -43,7 +43,7 @@ export interface OnlineOrder {
   subtotal_amount: number
   total_amount: number
   currency_code: string
-  /** Another text of the storefront passes unchanged. */
+  /** The storefront may send other texts. They stay as they are. */
   status: OnlineOrderStatus
   source_host: string | null
   source_path: string | null
@@ -63,11 +63,11 @@ export interface OnlineOrderFilter {
 
 export interface OnlineOrderConversionOptions {
   businessOwnerId: string
-  /** The register's; the order's own when left out. */
+  /** The register's location. Without it, the order's own. */
   locationId?: string | null
   createdBy?: string | null
   assignedTo?: string | null
-  /** Nobody asked for it: only a new order is taken that is all sold here, and whose payment has not failed. */
+  /** The register accepts the order by itself: only a new one, all sold here, whose payment has not failed. */
   isAutomatic?: boolean
 }
 
@@ -80,7 +80,7 @@ export interface OnlineOrderPrintItem {
   note: null
   item_id: string
   variation_id: string
-  /** Of one unit. */
+  /** For one unit. */
   price: number
   totalPrice: number
 }
@@ -89,6 +89,6 @@ export interface OnlineOrderConversion {
   ticketId: string
   ticketCode: string
   printItems: OnlineOrderPrintItem[]
-  /** The ticket is that of an earlier conversion. */
+  /** The order had been converted before. This is the ticket from then. */
   alreadyConverted?: true
 }

@@ -3,20 +3,20 @@ export interface LocationPosPolicy {
   version: number
   enabled: boolean
   idleLockSeconds: number
-  /** The full offline window, counted from the last server verification. */
+  /** How long everything works offline, counted from the last server verification. */
   fullOfflineHours: number
-  /** The restricted window that follows the full one. */
+  /** How long a restricted register works after that. */
   restrictedOfflineHours: number
   allowRestrictedCash: boolean
   allowRestrictedOfflineCard: boolean
   allowFullOfflineRefunds: boolean
   /** In the shop's currency; null is no limit. */
   maxOfflineTransactionAmount: number | null
-  /** The count of unsynced sales at which further ones are refused; null is no limit. */
+  /** With this many unsent sales, further ones are refused. Null is no limit. */
   maxPendingOfflineTransactions: number | null
 }
 
-/** The last time the backend was seen to be there for one user at one location. All times are epoch ms. */
+/** When one user at one location last reached the backend. All times are epoch milliseconds. */
 export interface PosServerVerification {
   userId: string
   locationId: string
@@ -25,7 +25,7 @@ export interface PosServerVerification {
   lastServerVerifiedAt: number
   /** By this device's clock. */
   verifiedLocalAt: number
-  /** The latest time seen on this device's clock since: a clock behind it was turned back. */
+  /** The latest time on this device's clock since then. If the clock shows less, it was turned back. */
   lastObservedAt: number
   /** Positive when the backend's clock is ahead. */
   serverTimeOffsetMs: number

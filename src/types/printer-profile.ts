@@ -13,7 +13,7 @@ export interface PrinterProfileOptions {
   [key: string]: unknown
 }
 
-/** A named print route of this device: which saved printer prints which jobs. */
+/** Which saved printer of this device prints which jobs. */
 export interface PrinterProfile {
   id: string
   name: string

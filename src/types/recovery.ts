@@ -2,7 +2,7 @@ export type ResumeRecoveryTier = 'blocking-recovery' | 'pin-lock' | 'light-refre
 
 export type RefreshPlanSource = 'startup-swr' | 'resume' | 'reconnect'
 
-/** What every event of a recovery, and its result, tell. */
+/** The fields of every recovery event and of the result. */
 export interface RecoveryFields {
   recoveryId: string
   userId: string
@@ -12,9 +12,9 @@ export interface RecoveryFields {
 }
 
 export interface RecoveryOutcome {
-  /** Go on from this device's data; sign in again; go on with the backend. */
+  /** "offline-cache" uses this device's data, "auth-recovery" signs in again, the last one asks the backend. */
   mode: 'offline-cache' | 'auth-recovery' | 'unified-initialization'
-  /** Milliseconds of the phases that ran. `preparation` is the whole run. */
+  /** How many milliseconds each phase took. `preparation` is the whole run. */
   phaseTimings: { network: number; auth?: number; preparation?: number }
   error?: string
 }

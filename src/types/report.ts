@@ -21,14 +21,14 @@ interface ReportChoices {
   startTime?: string
   /** "HH:MM" on the last day. */
   endTime?: string
-  /** It is shown, and narrows no figure. */
+  /** Only shown. It does not change any figure. */
   deviceFilter: 'all' | 'thisDevice'
   salesScopeType: SalesScopeType
   salesScopeId?: string
   salesScopeLabel?: string
 }
 
-/** Days of this device's calendar, both ends included. It is replaced whole. */
+/** Days of this device's calendar, first and last included. Replace the whole object to change it. */
 export interface ReportFilter extends ReportChoices {
   /** The title. */
   value: string
@@ -49,14 +49,14 @@ export interface ReportScopeOption {
   label: string
 }
 
-/** Whose rows a report is made of. */
+/** Which rows a report covers. */
 export interface ReportAudience {
   userId: string
   /** Null: every location. */
   locationId: string | null
-  /** Left out where there is only one. */
+  /** Missing when there is only one location. */
   locationName?: string
-  /** Set for a member who sees their own sales alone, and neither invoices nor expenses. */
+  /** Set for a member who only sees their own sales, without invoices and expenses. */
   onlyMemberId: string | null
   cutoff: string
   timezone: string
@@ -78,7 +78,7 @@ export type ReportPayment = Columns<
   | 'created_at'
 > & { parts: Columns<'payment_parts', 'payment_method' | 'network_name' | 'amount'>[] }
 
-/** A line of a sale or of an invoice. What it says of itself counts where the catalog does not know it. */
+/** A line of a sale or an invoice. Its own fields count when the catalog does not have the item. */
 export interface ReportLine {
   id: string
   payment_id: number | string
@@ -116,7 +116,7 @@ export type ReportExpense = Pick<Expense, 'amount' | 'paid_amount' | 'status' | 
 export type ItemsById = ReadonlyMap<string, Columns<'pos_items', 'name' | 'category_id' | 'department_id'>>
 export type ReportVariation = Columns<'pos_variations', 'name' | 'item_id' | 'is_default'> & {
   cost_price?: number | null
-  /** Those before it, the oldest first. */
+  /** Earlier costs, the oldest first. */
   past_costs?: { cost: number; until: string }[] | null
 }
 export type VariationsById = ReadonlyMap<string, ReportVariation>
@@ -126,19 +126,19 @@ export interface ReportCatalog {
   items: ItemsById
   variations: VariationsById
   categoryNames: NamesById
-  /** Of a subcategory: the category that it is in. */
+  /** From each subcategory to its category. */
   categoryParents: ReadonlyMap<string, string | null>
   departmentNames: NamesById
   /** The categories and departments of other locations. */
   elsewhere: ReadonlySet<string>
 }
 
-/** All that a report reads besides the sales. */
+/** Everything that a report reads besides the sales. */
 export interface ReportRows extends ReportCatalog {
   customerNames: NamesById
   teamMembers: ReportTeamMember[]
   invoicePayments: InvoicePayment[]
-  /** Of the location, whatever their dates. */
+  /** All expenses of the location, whatever their dates. */
   expenses: ReportExpense[]
 }
 
@@ -152,17 +152,17 @@ export interface SalesTotals {
   grossSales: number
   netSales: number
   salesCount: number
-  /** Of lines, carts and invoices, and what was given away. */
+  /** Discounts on lines, carts and invoices, and items given for free. */
   discounts: number
   complimentary: number
   taxes: number
-  /** 0 for a member who sees their own sales alone. */
+  /** 0 for a member who only sees their own sales. */
   cogs: number
 }
 
 export interface SalesReportSummary extends SalesTotals {
   averageSale: number
-  /** Of all sales only: nobody knows which expenses a part of them has caused. */
+  /** Only for all sales together. Expenses cannot be divided among parts of them. */
   netProfit?: number
   /** Percent; NaN when there is nothing to compare with. */
   netProfitChange?: number
@@ -234,13 +234,13 @@ export interface ExpenseCategoryRow {
 export interface ReportSheet {
   name: string
   rows: (string | number | Date | null | undefined)[][]
-  /** What counts something: a column by its title, a line by its first cell. All other numbers are amounts. */
+  /** Which numbers are counts: columns by their title, lines by their first cell. All others are amounts. */
   counts?: readonly string[]
 }
 
 /** One report, as it is drawn, exported and printed. */
 export interface ReportFigures {
-  /** What these figures are for. While a new filter is being worked on, it is still the one before. */
+  /** The filter of these figures. While a new filter is loading, this is still the one before. */
   filter: ReportFilter
   locationName?: string
   summary: SalesReportSummary
@@ -257,6 +257,6 @@ export interface ReportFigures {
   netSalesChart: ChartPoint[]
   expenseSummary: ExpenseReportSummary
   expensesByCategory: ExpenseCategoryRow[]
-  /** Set when the period has more sales than a report reads: whoever shows the figures shows this too. */
+  /** A text to show with the figures, when the period has more sales than a report can read. */
   coverageNote: string | null
 }

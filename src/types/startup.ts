@@ -1,4 +1,4 @@
-/** Where the start of the register stands. */
+/** How far the start of the register has come. */
 export type AppInitState =
   'initializing' | 'database-setup' | 'waiting-auth' | 'select-location' | 'loading-data' | 'ready' | 'error'
 

@@ -1,6 +1,6 @@
 export type StockAdjustmentType = 'received' | 'recount' | 'damage' | 'theft' | 'loss' | 'return'
 
-/** What a stock sheet answers. Nothing is stored before the form that opened it is saved. */
+/** The answer of a stock sheet. It is stored together with the form that opened the sheet. */
 export interface StockAdjustment {
   variationId: string
   itemId: string
@@ -15,7 +15,7 @@ export interface StockAdjustment {
   timestamp: string
 }
 
-/** Whole units that came or went, or were counted at a moment. Under its id it counts once, however often it is saved. */
+/** Whole units that were added, removed or counted. However often it is saved, it counts once under its id. */
 export type StockMove = { id: string; type: StockAdjustmentType } & (
   { by: number; counted?: never } | { counted: number; at: string }
 )

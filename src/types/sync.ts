@@ -1,26 +1,26 @@
-/** How a row on the device stands to the backend's: changed here, equal, or refused there. */
+/** Whether a row on the device was changed here, equals the backend's, or was refused there. */
 export type SyncStatus = 'pending' | 'synced' | 'conflict'
 
 export type SyncOperation = 'insert' | 'update' | 'delete'
 
-/** How an outbox row stands: waiting, given up, or settled. */
+/** Waiting, given up, or done. */
 export type SyncQueueStatus = 'pending' | 'failed' | 'complete'
 
-/** What one push of waiting catalog edits came to. */
+/** The result of sending the waiting catalog edits. */
 export interface CatalogSyncResult {
-  /** Those that have not left the outbox, failed ones among them. */
+  /** Still in the outbox, including failed ones. */
   pending: number
-  /** Those that have left the outbox, superseded ones among them. */
+  /** No longer in the outbox, including superseded ones. */
   completed: number
   failed: number
-  /** Those against which the backend held something newer. */
+  /** Dropped, because the backend had a newer change. */
   superseded: number
 }
 
-/** How a sync run has renewed the catalog. */
+/** How a sync run has refreshed the catalog. */
 export type CatalogRefresh = { mode: 'snapshot' } | { mode: 'delta'; applied: number; revision: number }
 
-/** Catalog edits that wait in the outbox, and those given up. */
+/** How many catalog edits wait in the outbox, and how many were given up. */
 export interface CatalogQueueStatus {
   pending: number
   failed: number

@@ -10,30 +10,30 @@ export interface FloorWithCount extends Floor {
   tableCount: number
 }
 
-/** "inactive" is out of service, and still listed; a deleted table has `is_active` false. */
+/** "inactive" is out of service, but still listed. A deleted table has `is_active` false. */
 export type ManualTableStatus = 'available' | 'reserved' | 'inactive'
 
-/** "occupied" is never stored: it lasts as long as an open ticket names the table. */
+/** "occupied" is never stored. A table is occupied while it has an open ticket. */
 export type TableStatus = ManualTableStatus | 'occupied'
 
 export type TableShape = 'square' | 'round' | 'rectangle'
 
-/** Status and shape are any text: other clients of the backend write them too. */
+/** Status and shape may be any text, since other apps write them too. */
 export type Table = Rows['pos_tables']['Row']
 
 export interface TableWithStatus extends Table {
-  /** The newest. */
+  /** The newest ticket. */
   openTicketId: string | null
-  /** Of all its tickets. */
+  /** The names of all its tickets. */
   openTicketName: string | null
-  /** Of all its tickets, as stored: after a merge or a split, without additive taxes. */
+  /** The stored totals of all its tickets. After a merge or split they lack additive taxes. */
   openTicketTotal: number | null
   /** Newest first. Two registers may each have opened one. */
   openTickets: TicketWithItems[]
 }
 
 export interface FloorInput {
-  /** Drawn beforehand, so that a second try stores no second floor. */
+  /** Made beforehand, so that a second try adds no second floor. */
   id?: string
   name: string
   description?: string | null
@@ -41,7 +41,7 @@ export interface FloorInput {
 }
 
 export interface TableInput {
-  /** Drawn beforehand, so that a second try stores no second table. */
+  /** Made beforehand, so that a second try adds no second table. */
   id?: string
   name: string
   floor_id?: string | null

@@ -2,7 +2,7 @@ import type { Database } from './database'
 
 type Row<Table extends keyof Database['public']['Tables']> = Database['public']['Tables'][Table]['Row']
 
-// Type aliases, not interfaces: only those count as JSON, which is how permissions are stored.
+// Permissions are stored as JSON, and only type aliases count as JSON types, not interfaces.
 
 export type PermissionActions = { create: boolean; read: boolean; update: boolean; delete: boolean }
 
@@ -12,7 +12,7 @@ export type PosPermissionActions = PermissionActions & {
   void_ticket: boolean
 }
 
-/** What an operator may do: every action of every resource, named. */
+/** Every action of every resource, and whether the operator may do it. */
 export type PermissionSet = {
   pos: PosPermissionActions
   team: PermissionActions
@@ -26,7 +26,7 @@ export type PermissionResource = keyof PermissionSet
 export type PermissionAction<Resource extends PermissionResource = PermissionResource> =
   Resource extends PermissionResource ? keyof PermissionSet[Resource] : never
 
-/** What one member may do beside or against the role. Without the mode there are no overrides. */
+/** Exceptions from the role for one member. Without `override_mode` there are none. */
 export type MemberPermissionOverrides = { override_mode?: 'member' } & {
   [Resource in PermissionResource]?: Partial<PermissionSet[Resource]>
 }
@@ -37,17 +37,17 @@ export interface BuiltInRoleTemplate {
   key: Exclude<BuiltInRoleKey, 'custom'>
   name: string
   description: string
-  /** Rank of authority, higher is more. */
+  /** Higher has more authority. */
   level: number
   permissions: PermissionSet
 }
 
-/** `permissions` may be older than `PermissionSet`: read it through `normalizePermissions`. */
+/** Stored `permissions` may lack newer fields. Read them through `normalizePermissions`. */
 export type JobRole = Row<'job_roles'>
 
 /** `permissions` holds `MemberPermissionOverrides`. A member without `location_id` works at every location. */
 export type TeamMember = Omit<Row<'team_members'>, 'location'> & {
-  /** A label; the device's copy of the staff list has none. */
+  /** A label. Missing in the device's copy of the staff list. */
   location?: string | null
   job_role?: JobRole | null
 }
@@ -66,21 +66,21 @@ export interface ClockSession {
   is_active: boolean
   created_at?: string
   updated_at?: string
-  /** Joined whole, role included: a restored session makes this member the operator. */
+  /** With the role, so that a restored session can make this member the operator. */
   team_member?: TeamMember | null
 }
 
-/** As a table holds it: SQLite keeps true as 1. */
+/** As it is stored. SQLite has 1 for true. */
 export type StoredClockSession = Omit<ClockSession, 'is_active'> & {
   is_active?: boolean | number | null
-  /** Ended by a clock-out, after which the member is at work nowhere. */
+  /** True when a clock-out ended it. The member is then at work nowhere. */
   ends_work?: boolean | number | null
 }
 
 /** A scheduled shift. */
 export type Shift = Omit<Row<'pos_shifts'>, 'user_id'> & { user_id?: string; business_owner_id?: string }
 
-/** What payments taken during a clock session point to. */
+/** The shift to which payments during a clock session belong. */
 export interface ShiftLog {
   id: string
   shift_id: string | null
@@ -98,11 +98,11 @@ export interface ShiftLog {
   updated_at?: string
   shift_name?: string | null
   shift_color?: string | null
-  /** Only the backend's answer for an open one has it. */
+  /** Only for an open shift, and only from the backend. */
   hours_worked?: number
 }
 
-/** "restoring" while this register looks up which clock session it still has. */
+/** "restoring" while this register finds out which clock session it has. */
 export type TeamSessionReadiness = 'restoring' | 'ready'
 
 export interface ClockGateDecision {
@@ -110,7 +110,7 @@ export interface ClockGateDecision {
   hasTeamMembers: boolean
   requiresClockIn: boolean
   activeNonOwnerTeamMemberCount: number
-  /** The owner's own member included. */
+  /** Including the owner's own member. */
   totalActiveTeamMemberCount: number
 }
 

@@ -2,13 +2,13 @@ import type { CartLineModifier } from './cart'
 import type { Database } from './database'
 import type { SyncStatus } from './sync'
 
-/** "void" is accepted wherever a status is given, and is stored as "voided". */
+/** "void" is accepted too, and stored as "voided". */
 export type TicketStatus = 'active' | 'scheduled' | 'completed' | 'voided' | 'void'
 
 /** "completed": the kitchen has served the line. */
 export type TicketLineStatus = 'pending' | 'completed'
 
-/** A ticket as registers know it. The backend keeps beside it which tickets and payments belong together. */
+/** A ticket as registers use it. The backend also stores which tickets and payments belong together. */
 export type TicketRecord = Omit<
   Database['public']['Tables']['saved_orders']['Row'],
   'merged_into' | 'continues' | 'paid_by' | 'paid_again_by' | 'part_paid'
@@ -26,11 +26,11 @@ export interface TicketNames {
 
 /** A ticket with the names that lists show, without its lines. */
 export interface Ticket extends TicketRecord, TicketNames {
-  /** Taken for it by a split payment that is not finished. Only the backend tells. */
+  /** What a split payment that is not finished has paid so far. Only from the backend. */
   part_paid?: number | null
-  /** Only of a copy that was made or changed on this device. */
+  /** Only on a ticket that was made or changed on this device. */
   sync_status?: SyncStatus
-  /** Only of a ticket from the read cache. */
+  /** Only on a copy of the backend's ticket. */
   cached_at?: string
 }
 
@@ -45,14 +45,14 @@ export interface TicketLine {
   quantity: number
   /** The catalog's price, without options. */
   price_per_unit: number
-  /** As agreed: with options, a custom price and the line's discount. */
+  /** With options, a custom price and the line's discount. */
   total_price: number
   status: TicketLineStatus
   note: string | null
   modifiers: CartLineModifier[]
-  /** New to the kitchen: added by the latest update, or moved in by a merge. */
+  /** True when the latest update or a merge has added the line. */
   is_new: boolean
-  /** Only of one that was split off another, that one's. */
+  /** For a line that was split off another one, that one's id. */
   origin_id?: string | null
   /** Where it was ordered: its ticket may have moved since. */
   location_id?: string | null
@@ -64,14 +64,14 @@ export interface TicketWithItems extends Ticket {
   items: TicketLine[]
   /** Lines, not units. */
   itemCount: number
-  /** Its age when it was read: "45m". */
+  /** How old the ticket was when it was read: "45m". */
   formattedTime: string
 }
 
-/** The lists of a member and of a search come without lines. */
+/** The lists of one member and of a search have no lines. */
 export type ListedTicket = Ticket & { items?: TicketLine[]; itemCount?: number }
 
-/** A line to be stored. A cart's line and a ticket's line both fit as they are. */
+/** A line to be stored. A cart's line and a ticket's line both fit. */
 export interface TicketLineInput {
   id?: string | null
   item_id?: string | null
@@ -120,24 +120,24 @@ export interface TicketSaveInput {
   voidedAt?: string | null
   locationId?: string | null
   tableId?: string | null
-  /** The event that allowed a change of a billed ticket. */
+  /** The approval to change a ticket whose bill was printed. */
   actionAuthorizationId?: string | null
   createdAt?: string
   updatedAt?: string
   items: readonly TicketLineInput[]
-  /** What the ticket was when it was taken up: only what differs is changed. Left out, it is what this device knows. */
+  /** The ticket as it was loaded. Only what differs from it is changed. Without it, this device's copy is used. */
   loaded?: LoadedTicket
-  /** Of this save; the same when it is sent again. */
+  /** The id of this save. It stays the same when the save is sent again. */
   changeId?: string
 }
 
-/** A ticket as a register has taken it up. Of its own fields those that a save may change; a new one has none yet. */
+/** A ticket as a register has loaded it, with the fields that a save may change. A new ticket has none yet. */
 export interface LoadedTicket {
   fields: Partial<TicketRecord> | null
   items: readonly TicketLineInput[]
 }
 
-/** A line as it is stored. The device keeps `modifiers` as JSON text and `is_new` as 0 or 1, and alone has the names. */
+/** A line as it is stored. On the device `modifiers` is JSON text, `is_new` is 0 or 1, and the line has its names. */
 export interface TicketLineRow extends Omit<
   Database['public']['Tables']['saved_order_items']['Row'],
   'line_no' | 'is_new' | 'user_id' | 'origin_id'
@@ -157,7 +157,7 @@ export interface TicketBundle {
 }
 
 export interface TicketListFilter {
-  /** The current location when left out. */
+  /** Without it, the current location. */
   locationId?: string | null
   status?: TicketStatus
   assignedTo?: string | null
@@ -168,7 +168,7 @@ export interface TicketListFilter {
   searchQuery?: string | null
 }
 
-/** The cached tickets that one list of the backend replaces. */
+/** Which copies on the device one of the backend's lists replaces. */
 export interface TicketCacheScope extends TicketListFilter {
   userId?: string | null
 }
@@ -210,7 +210,7 @@ export interface MergeTicketsResult {
   source: TicketBundle
 }
 
-/** So many units of a line. Without an `id` the line is found by item, variation and note. */
+/** How many units of a line to move. Without an `id` the line is found by item, variation and note. */
 export type TicketSplitMove = {
   id?: string | null
   item_id?: string | null
@@ -221,7 +221,7 @@ export type TicketSplitMove = {
 
 export interface SplitTicketInput {
   ticketId: string
-  /** Drawn once for the action and given to every try of it: the ticket is then split only once. */
+  /** Made once for the split and sent with every try, so that the ticket is split only once. */
   newTicketId: string
   moves: readonly TicketSplitMove[]
   newTicketName?: string | null
@@ -233,15 +233,15 @@ export interface SplitTicketResult {
   newTicket: TicketBundle
 }
 
-/** What the backend answers besides the ticket. */
+/** The backend's answer to a change of a ticket. */
 export interface TicketAnswer extends TicketBundle {
-  /** The open ticket that has the lines instead: this one was closed or merged elsewhere meanwhile. */
+  /** The open ticket that now has the lines, because this one was closed or merged elsewhere. */
   moved_to?: TicketBundle | null
-  /** Another payment came first, and this one is to be given back. */
+  /** Another payment came first. The customer gets this one back. */
   paid_twice?: boolean
 }
 
-/** Something that was done to tickets on this device. */
+/** A change of tickets on this device that waits to be sent. */
 export interface TicketStructureOp {
   id: string
   op_type: string
@@ -250,6 +250,6 @@ export interface TicketStructureOp {
   /** JSON list */
   ticket_ids: string
   created_at: string
-  /** How often the backend has said no. */
+  /** How often the backend has refused it. */
   refusals: number
 }

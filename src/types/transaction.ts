@@ -2,7 +2,7 @@ import type { Database } from './database'
 
 type Row<Table extends keyof Database['public']['Tables']> = Database['public']['Tables'][Table]['Row']
 
-/** Has these fields, and the others as far as its source gave them. */
+/** Always has these fields. The others depend on the source. */
 type With<Whole, Sure extends keyof Whole> = Pick<Whole, Sure> & Partial<Omit<Whole, Sure>>
 
 export interface TeamMemberSummary {
@@ -16,7 +16,7 @@ export interface PaymentItemModifier {
   option_id: string
   group_id: string
   group_name?: string
-  /** An add-on has a price; a modifier changes the item. */
+  /** An add-on has a price. A modifier changes the item. */
   type?: 'addon' | 'modifier'
   name: string
   price: number
@@ -37,7 +37,7 @@ export interface TransactionLine extends With<
 
 export type TransactionPart = Partial<Row<'payment_parts'>> & { method?: string | null }
 
-/** A payment as the history shows it. Its `id` says where it lives: see `isLocalPaymentId`. */
+/** A payment in the history. `isLocalPaymentId` tells from its id whether it is on this device or the backend. */
 export interface TransactionRecord extends With<
   Row<'payments'>,
   'id' | 'reference' | 'amount' | 'api_source' | 'created_at'
@@ -47,13 +47,13 @@ export interface TransactionRecord extends With<
   receipts?: Partial<Row<'receipts'>>[]
   parts?: TransactionPart[]
   teamMember?: TeamMemberSummary | null
-  /** Only of a payment that was read from this device. */
+  /** Only on a payment from this device. */
   sync_status?: string
   change_given?: number | null
   amount_paid?: number | null
 }
 
-/** Whose sales are meant. Null is everybody, and everywhere. */
+/** Whose sales, and where. Null is everybody or everywhere. */
 export interface TransactionScope {
   teamMemberId: string | null
   locationId: string | null

@@ -1,16 +1,16 @@
 import type { ItemVariation, VariationRecipeLink } from './catalog'
 import type { StockMove } from './stock'
 
-/** A variation while a form holds it, with what the user has done to it. */
+/** A variation in a form, with what the user has changed. */
 export interface VariationDraft extends Omit<ItemVariation, 'stock_quantity'> {
-  /** What the form shows. Absent once tracking was switched off. */
+  /** The stock in the form. Missing once tracking was switched off. */
   stock_quantity?: number
-  /** Absent where it is not known: the device keeps none. */
+  /** Missing when it is unknown, as the device does not store it. */
   expiry_date?: string | null
   /** Not stored yet. */
   isNew?: boolean
-  /** Where tracking begins, the stock shown replaces the stored one. Else it moves from whatever it is by then. */
+  /** "counted" replaces the stored stock, when tracking begins. Moves are added to whatever the stock is by then. */
   stockChange?: 'counted' | StockMove[]
-  /** Those that the user was shown before changing them. Absent, `recipes` are what could be read, and stay stored. */
+  /** The recipes before the user changed them. Without it, the stored ones stay, since not all could be read. */
   recipesBefore?: VariationRecipeLink[]
 }

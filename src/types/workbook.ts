@@ -2,9 +2,9 @@
 export type NumberFormat = 'amount' | 'count'
 
 export interface Sheet {
-  /** At most 31 characters, none of \ / ? * [ ] : and unlike the other sheets' names. */
+  /** At most 31 characters, without \ / ? * [ ] : and not used by another sheet. */
   name: string
   rows: readonly (readonly (string | number | boolean | Date | null | undefined)[])[]
-  /** Of the number in a line and a column, both from 0. Without it numbers stand as they are. */
+  /** The format of a cell, by line and column from 0. Without it numbers are shown as they are. */
   formatOf?: (line: number, column: number) => NumberFormat
 }

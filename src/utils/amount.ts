@@ -18,8 +18,8 @@ export function parseAmount(typed: string): number | null {
 }
 
 /**
- * "25.000" is 25,000 to whoever types it, or a slip: a price of a gram may have thousandths, but nobody types a last 0 to
- * them. Says how to write what was meant.
+ * Somebody who types 25.000 means 25,000 or has made a slip, since nobody adds a last 0 to thousandths. Returns how
+ * to write what was meant.
  */
 export function findMoneyDoubt(typed: string): string | null {
   const [, thousands, rest] = /^([1-9]\d{0,2})\.(\d\d0)$/.exec(typed.trim()) ?? []

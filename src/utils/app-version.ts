@@ -13,7 +13,7 @@ function split(value: string) {
   return { core: [...numbers.split('.').map(Number), 0, 0].slice(0, 3), prerelease, build }
 }
 
-/** "V1.02-rc" is "1.2.0-rc". Null for what is no version. The texts after "-" and "+" may hold any character. */
+/** "V1.02-rc" becomes "1.2.0-rc". Null when it is no version. The texts after "-" and "+" may have any character. */
 export function normalizeAppVersion(value: string): string | null {
   const version = split(value)
   if (!version) return null

@@ -1,10 +1,10 @@
-/** What was changed of a record, and what the same fields held when it was loaded. Other fields are in neither. */
+/** Which fields of a record were changed, and what they were when it was loaded. */
 export interface Edit<Fields> {
   loaded: Partial<Fields>
   changed: Partial<Fields>
 }
 
-/** Of a record of which only a list was changed. */
+/** For a record of which only a list was changed. */
 export const NO_EDIT: Edit<object> = { loaded: {}, changed: {} }
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
@@ -26,18 +26,18 @@ export interface ListChanges<Entry> {
   added: Entry[]
   changed: (Edit<Entry> & { id: string })[]
   removed: string[]
-  /** Whether the person who changed the list has left nothing in it. */
+  /** True when the user has removed every entry. */
   isEmpty: boolean
 }
 
-/** By the entries' ids, so that an entry which neither list knows stays as it is. */
+/** Compares by the entries' ids. An entry in neither list stays as it is. */
 export function listChangesBetween<Entry extends object>(
   loaded: readonly Entry[],
   now: readonly Entry[],
   idOf: (entry: Entry) => string,
 ): ListChanges<Entry> {
   const before = new Map(loaded.map((entry) => [idOf(entry), entry]))
-  const kept = new Set(now.map(idOf))
+  const remaining = new Set(now.map(idOf))
   return {
     added: now.filter((entry) => !before.has(idOf(entry))),
     changed: now.flatMap((entry) => {
@@ -45,7 +45,7 @@ export function listChangesBetween<Entry extends object>(
       const edit = before.has(id) && changesBetween(before.get(id)!, entry)
       return edit && Object.keys(edit.changed).length > 0 ? [{ id, ...edit }] : []
     }),
-    removed: [...before.keys()].filter((id) => !kept.has(id)),
+    removed: [...before.keys()].filter((id) => !remaining.has(id)),
     isEmpty: now.length === 0,
   }
 }

@@ -1,4 +1,4 @@
-/** What small text needs to be read by everybody, also on a cheap screen in the sun. */
+/** Enough for small text to be readable, also on a cheap screen in the sun. */
 export const READABLE_CONTRAST = 4.5
 
 const HEX_COLOR = /^#[0-9a-f]{6}$/i
@@ -18,6 +18,6 @@ export function contrastOf(one: string, other: string): number {
   return (lighter + 0.05) / (darker + 0.05)
 }
 
-/** For text on a colour that somebody has chosen: white wherever it can be read. */
+/** The text colour on a colour that somebody has chosen: white wherever it can be read. */
 export const inkOn = (ground: string): 'white' | 'black' =>
   !HEX_COLOR.test(ground) || contrastOf('#ffffff', ground) >= READABLE_CONTRAST ? 'white' : 'black'

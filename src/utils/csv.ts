@@ -11,7 +11,7 @@ export const writeCsv = (rows: readonly (readonly Cell[])[]): string =>
 
 export interface CsvLine {
   cells: string[]
-  /** Its quotes cannot be paired. The cells from there on are missing. */
+  /** A quote is missing, and so are the cells from there on. */
   isTorn: boolean
 }
 
@@ -31,7 +31,7 @@ function findClosing(text: string, from: number, ends: RegExp): number | null {
 /** No value is converted. Where the comma is the decimal sign, spreadsheets separate by ";". */
 export function readCsv(content: string): CsvTable {
   const separator = /[,;\t]/.exec(content)?.[0] ?? ','
-  // Some programs say it in a line of its own.
+  // Some programs write the separator in a line of its own.
   const text = content.replace(/^sep=.\r?\n/i, '')
   const ends = new RegExp(`[${separator}\r\n]`)
   const nextEnd = new RegExp(ends, 'g')
@@ -47,7 +47,7 @@ export function readCsv(content: string): CsvTable {
     const isQuoted = text[at] === '"'
     const closing = isQuoted ? findClosing(text, at + 1, ends) : null
     line.isTorn = isQuoted && closing === null
-    // What follows a torn cell is in doubt up to the end of its line, and no further.
+    // Only the rest of this line is in doubt.
     const end = line.isTorn ? findNext(nextLine, at) : closing === null ? findNext(nextEnd, at) : closing + 1
     if (closing !== null) line.cells.push(text.slice(at + 1, closing).replaceAll('""', '"'))
     else if (!line.isTorn) line.cells.push(text.slice(at, end))

@@ -1,9 +1,9 @@
-/** Of the bytes from 0x80 to 0x9f. Where there is a blank, Windows-1252 has no letter. */
+/** Windows-1252 from 0x80 to 0x9f. A blank means that there is no letter. */
 const WINDOWS_LETTERS = '€ ‚ƒ„…†‡ˆ‰Š‹Œ Ž  ‘’“”•–—˜™š›œ žŸ'
 
 const CHUNK = 8192
 
-/** Android's engine can decode UTF-8 alone. */
+/** Android's engine can only decode UTF-8. */
 function textOf(length: number, codeAt: (index: number) => number): string {
   const parts: string[] = []
   for (let start = 0; start < length; start += CHUNK) {
@@ -22,7 +22,7 @@ const letterOf = (byte: number) => (byte >> 5 === 4 ? WINDOWS_LETTERS.charCodeAt
 
 function decodeWindows(bytes: Uint8Array): string {
   const hasGap = bytes.some((byte) => byte >= 0x80 && letterOf(byte) === 0x20)
-  // UTF-8 with a broken letter would pass, and its "ü" would become "Ã¼".
+  // If one letter of a UTF-8 text is broken, it must not be read as Windows-1252, where "ü" becomes "Ã¼".
   const hasUtf8 = bytes.some((byte, index) => byte >> 1 === 0x61 && (bytes[index + 1] ?? 0) >> 6 === 2)
   if (hasGap || hasUtf8) throw new Error('The encoding of the text is unknown.')
   return textOf(bytes.length, (index) => letterOf(bytes[index]!))
@@ -31,7 +31,7 @@ function decodeWindows(bytes: Uint8Array): string {
 /** Text from a spreadsheet or an editor: UTF-8, UTF-16 or Windows-1252, by what is in it. */
 export function decodeText(bytes: Uint8Array): string {
   const [first, second] = bytes
-  // Without a mark, the first letter tells: half of a plain one is 0.
+  // Without a byte order mark the first letter decides: half of a plain letter is 0.
   const isLittleEndian = (first === 0xff && second === 0xfe) || second === 0
   const isBigEndian = (first === 0xfe && second === 0xff) || first === 0
   if (isLittleEndian || isBigEndian) return decodeUtf16(bytes, isLittleEndian).replace(/^\ufeff/, '')

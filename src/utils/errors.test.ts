@@ -20,9 +20,9 @@ test.each([
 })
 
 test.each([
-  { why: 'given up at its limit on Android', thrown: new DOMException('Aborted', 'AbortError') },
+  { why: 'ended at its time limit on Android', thrown: new DOMException('Aborted', 'AbortError') },
   {
-    why: 'given up in a browser',
+    why: 'ended in a browser',
     thrown: new DOMException('signal is aborted without reason', 'AbortError'),
   },
   { why: "the client's record of that", thrown: { message: 'AbortError: Aborted', code: '' } },

@@ -7,13 +7,13 @@ type Sending<Events, Answer> = <Name extends keyof Events>(
 
 export interface EventBus<Events> {
   emit: Sending<Events, void>
-  /** The same. Answers whether somebody has taken it: a listener that answers false has not. */
+  /** Like `emit`, and returns whether somebody has taken it. A listener that returns false has not. */
   offer: Sending<Events, boolean>
-  /** Gives the function that stops listening. */
+  /** Returns the function that stops listening. */
   on<Name extends keyof Events>(name: Name, listener: Listener<Events[Name]>): () => void
 }
 
-/** A typed bus between parts that may not import each other. A listener that fails does not stop the others. */
+/** Connects parts of the app that may not import each other. If a listener fails, the others still run. */
 export function createEventBus<Events>(): EventBus<Events> {
   const listeners = new Map<keyof Events, Set<Listener<never>>>()
   const offer: Sending<Events, boolean> = (name, ...[payload]) => {

@@ -25,12 +25,12 @@ test('a CSV file has its mark, and an empty line between sections', () => {
 const long = 'x'.repeat(40)
 
 test.each([
-  { given: ['Totals', 'totals', 'TOTALS'], names: ['Totals', 'totals 2', 'TOTALS 3'] },
-  { given: [long, long], names: ['x'.repeat(31), `${'x'.repeat(29)} 2`] },
-  { given: ['Q1/Q2: [final]', '\\?*', ''], names: ['Q1 Q2 final', 'Sheet', 'Sheet 3'] },
-  { given: [], names: ['Report'] },
-])('the sections $given become the worksheets $names', ({ given, names }) => {
-  expect(toWorksheets(given.map((name) => ({ name, rows: [] }))).map(({ name }) => name)).toEqual(names)
+  { sections: ['Totals', 'totals', 'TOTALS'], names: ['Totals', 'totals 2', 'TOTALS 3'] },
+  { sections: [long, long], names: ['x'.repeat(31), `${'x'.repeat(29)} 2`] },
+  { sections: ['Q1/Q2: [final]', '\\?*', ''], names: ['Q1 Q2 final', 'Sheet', 'Sheet 3'] },
+  { sections: [], names: ['Report'] },
+])('the sections $sections become the worksheets $names', ({ sections, names }) => {
+  expect(toWorksheets(sections.map((name) => ({ name, rows: [] }))).map(({ name }) => name)).toEqual(names)
 })
 
 test('the time stamp is local, with leading zeros', () => {

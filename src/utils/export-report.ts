@@ -5,7 +5,7 @@ import type { Sheet } from '@/types/workbook'
 
 import { type Cell, writeCsv } from './csv'
 
-/** Without it a spreadsheet reads UTF-8 as the computer's own code page. */
+/** Without it, a spreadsheet does not read the file as UTF-8. */
 const BYTE_ORDER_MARK = '\ufeff'
 const FORMULA_START = /^(?:[\t\r]|\s*[=+\-@])/
 const SHEET_NAME_LENGTH = 31

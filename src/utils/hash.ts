@@ -1,10 +1,10 @@
 const OFFSET_BASIS = 2166136261
 const PRIME = 16777619
 
-// Looking it up for every character doubles the time where nothing is compiled, as on Android.
+// Looking up `Math.imul` for every character takes twice as long on Android.
 const { imul } = Math
 
-/** 32-bit FNV-1a over UTF-16 code units; it goes on from the hash of the text before. */
+/** 32-bit FNV-1a over UTF-16 code units. `before` is the hash of the text before. */
 export function hashText(text: string, before = OFFSET_BASIS): number {
   let hash = before
   const { length } = text

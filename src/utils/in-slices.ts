@@ -1,9 +1,9 @@
 import { pause } from '@/utils/time'
 
-/** Less than a frame: a touch that comes in the middle of long work is answered without a visible wait. */
+/** Less than a frame, so that a touch during long work is answered at once. */
 const SLICE_MS = 8
 
-/** A pause in which the screen answers what waits. */
+/** A pause in which the screen can react. */
 export const yieldToTouches = () => pause(0)
 
 /** Works through a long list without holding up the screen. */

@@ -1,2 +1,2 @@
-/** SQLite keeps true as 1. */
+/** SQLite has 1 for true. */
 export const isTrue = (stored: unknown): boolean => stored === true || stored === 1

@@ -8,7 +8,7 @@ interface SearchableItem extends Partial<
 
 const searchTexts = new WeakMap<SearchableItem, { fingerprint: string; text: string }>()
 
-/** The fields are parted by a character that nobody types: no query matches across two of them. */
+/** Nobody can type the character between the fields, so no search matches across two of them. */
 export function getItemSearchFingerprint(item: SearchableItem): string {
   const variations = item.variations ?? []
   const values: unknown[] = [item.name, item.description, item.stock_keeping_unit, item.barcode]
@@ -17,13 +17,11 @@ export function getItemSearchFingerprint(item: SearchableItem): string {
   return values.join('\0')
 }
 
-/**
- * Lower-casing a whole catalog at each keystroke is too slow; the fingerprint tells when an item has changed.
- */
+/** Lower-casing all items at each key press is too slow. The fingerprint shows whether an item has changed. */
 export function getItemSearchText(item: SearchableItem): string {
   const fingerprint = getItemSearchFingerprint(item)
-  const known = searchTexts.get(item)
-  if (known?.fingerprint === fingerprint) return known.text
+  const cached = searchTexts.get(item)
+  if (cached?.fingerprint === fingerprint) return cached.text
   const text = fingerprint.toLowerCase()
   searchTexts.set(item, { fingerprint, text })
   return text
@@ -34,7 +32,7 @@ export const normalizeItemSearchQuery = (query: unknown): string =>
     .toLowerCase()
     .trim()
 
-/** Takes a normalised query. */
+/** The query must be normalised. */
 export const itemMatchesSearchQuery = (item: SearchableItem, query: string): boolean =>
   query === '' || getItemSearchText(item).includes(query)
 

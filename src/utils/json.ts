@@ -1,4 +1,4 @@
-/** The record that a stored text holds, or null when it holds anything else. */
+/** The record in a stored text, or null when the text is anything else. */
 export function parseJsonRecord(text: unknown): Record<string, unknown> | null {
   if (typeof text !== 'string') return null
   try {
@@ -11,7 +11,7 @@ export function parseJsonRecord(text: unknown): Record<string, unknown> | null {
   }
 }
 
-/** The list that a stored text holds; empty when it holds anything else. */
+/** The list in a stored text, or an empty one when the text is anything else. */
 export function parseJsonList(text: unknown): unknown[] {
   if (typeof text !== 'string') return []
   try {

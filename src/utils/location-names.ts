@@ -5,7 +5,7 @@ export const addressOf = ({ address_line_1, city, state_province, postal_code }:
     ? [address_line_1, city, state_province, postal_code].filter(Boolean).join(', ')
     : null
 
-/** All of it, as receipts and bills have it. */
+/** The whole address, for receipts and bills. */
 export const printedAddressOf = (location: Partial<Location> | null): string => {
   const { address_line_1, address_line_2, city, state_province, postal_code } = location ?? {}
   return [address_line_1, address_line_2, city, state_province, postal_code].filter(Boolean).join(', ')
@@ -14,7 +14,8 @@ export const printedAddressOf = (location: Partial<Location> | null): string => 
 const plain = (text: string | null) => text?.trim().toLowerCase()
 
 /**
- * Its name. Where another one has the same, its nickname or address stands before it: a narrow line cuts off the end.
+ * The location's name. If another location has the same, its nickname or address comes first, since a narrow line
+ * cuts off the end.
  */
 export function placeNameOf(location: Location, all: readonly Location[]): string {
   const { id, name } = location

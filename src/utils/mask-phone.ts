@@ -1,2 +1,2 @@
-/** Enough for its owner to know the number again, too little to call it. */
+/** The owner can recognise the number, but nobody can call it. */
 export const maskPhone = (phone: string): string => `****${phone.slice(-4)}`

@@ -1,4 +1,4 @@
-// Whole words of a field name, so that "shipping" and "opinion" stay readable.
+// Whole words in the names of fields. "shipping" and "opinion" stay readable.
 const secretWords =
   /(^|_)(pins?|passwords?|passcodes?|passphrase|tokens?|secrets?|bank|iban|routing|accountnumber|account_number|card|cvv|cvc|api_?key|private_?key|authorization)(_|$)/
 
@@ -6,7 +6,7 @@ const wordsOf = (field: string) => field.replace(/([a-z0-9])([A-Z])/g, '$1_$2').
 
 export const isSecret = (field: string): boolean => secretWords.test(wordsOf(field))
 
-/** A copy fit for a log: PINs, passwords, tokens and bank data hidden by the names of their fields, at any depth. */
+/** A copy for the log, without PINs, passwords, tokens and bank data, at any depth. The fields' names decide. */
 export function maskSecrets(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(maskSecrets)
   if (typeof value !== 'object' || value === null) return value

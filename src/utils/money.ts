@@ -18,16 +18,16 @@ type Amount = number | null | undefined
 
 const isAmount = (amount: Amount): amount is number => typeof amount === 'number' && !Number.isNaN(amount)
 
-/** Amounts are compared and shared out in whole cents: fractions would lose one here and there. */
+/** Compare and divide amounts in whole cents. With fractions a cent gets lost here and there. */
 export const toCents = (amount: number): number => Math.round(withoutNoise(amount * 100))
 
 /** Halves go up. */
 export const roundToCents = (amount: number): number => toCents(amount) / 100
 
-/** What a phone can pay, never more than the amount. */
+/** Phones pay whole units. Never more than the amount. */
 export const toWholeUnits = (amount: number): number => Math.floor(roundToCents(amount))
 
-/** Amounts in whole cents that come to the total: what rounding leaves goes to those that it has cost most. */
+/** Rounds to whole cents that add up to the total. What is left goes to the amounts that lost most by rounding. */
 export function shareOutCents(amounts: readonly number[], total: number): number[] {
   const exact = amounts.map((amount) => withoutNoise(amount * 100))
   const cents = exact.map(Math.floor)
@@ -45,7 +45,7 @@ function formatNumber(
   locale?: string,
 ) {
   const digits = { minimumFractionDigits: decimalPlaces, maximumFractionDigits: decimalPlaces }
-  // Sums of fractions leave residues such as -1e-15, which would read as "-0.00".
+  // A sum of fractions may be -1e-15, which would show as "-0.00".
   const settled = Math.abs(amount) < 0.5 * 10 ** -decimalPlaces ? 0 : amount
   return numberFormat({ ...style, ...digits }, locale).format(settled)
 }
@@ -57,7 +57,7 @@ export function plainMoney(amount: Amount, symbol: string, options: MoneyOptions
   return shownSymbol + (isAmount(amount) ? formatNumber(amount, decimalPlaces, {}, 'en-US') : '0.00')
 }
 
-/** As the device's locale writes amounts of that currency. */
+/** In the format of the device's locale. */
 export function localeMoney(amount: Amount, { code, symbol }: Currency, options: MoneyOptions = {}): string {
   const { showSymbol = true, decimalPlaces = 2 } = options
   if (!isAmount(amount)) return plainMoney(amount, symbol, options)

@@ -16,17 +16,17 @@ export interface BusinessDayBounds {
 
 export type ReportSettings = Partial<Pick<Location, 'report_day_cutoff' | 'report_timezone'>>
 
-/** What cannot be read is midnight. */
+/** Midnight when it cannot be read. */
 function parseCutoffMinutes(cutoff?: string | null): number {
   const [, hours = 0, minutes = 0] = /^([01]\d|2[0-3]):([0-5]\d)$/.exec(cutoff?.trim() ?? '') ?? []
   return Number(hours) * 60 + Number(minutes)
 }
 
-/** A zone that is not known is UTC. */
+/** An unknown zone counts as UTC. */
 const getTimezoneOffsetMs = (zone: string, instant: number): number =>
   (tzOffset(zone, new Date(instant)) || 0) * millisecondsInMinute
 
-/** `wall` is the zone's clock, read as if it were UTC. A time that the clock jumps over comes out after the jump. */
+/** `wall` is what the zone's clock shows, as if in UTC. A time skipped in spring becomes one after the change. */
 function zonedDateTimeToUtc(wall: number, zone: string): number {
   const candidate = wall - getTimezoneOffsetMs(zone, wall)
   return wall - getTimezoneOffsetMs(zone, candidate)
@@ -41,7 +41,7 @@ function getBusinessDayUtcBounds(time: number, cutoffMs: number, zone: string): 
   return { start: new Date(start), end: new Date(start + millisecondsInDay - 1) }
 }
 
-/** The business day that holds the time. Without a zone it is counted by this device's calendar. */
+/** The business day of a time. Without a zone, by this device's calendar. */
 export function getBusinessDayBounds(
   time: Date,
   cutoff?: string | null,
@@ -55,7 +55,7 @@ export function getBusinessDayBounds(
   return { start, end: new Date(addDays(start, 1).getTime() - 1) }
 }
 
-/** The time whose calendar date and weekday, here, are those of the business day. */
+/** A time that has the date and weekday of the business day on this device. */
 export function getBusinessDayMoment(time: Date, cutoff?: string | null): Date {
   const moment = new Date(time)
   moment.setMinutes(moment.getMinutes() - parseCutoffMinutes(cutoff))

@@ -20,5 +20,5 @@ test('received texts give back their values', () => {
   expect(safeParseRouterParam(undefined, 'none')).toBe('none')
   expect(safeParseRouterArray('[1,2]')).toEqual([1, 2])
   expect(safeParseRouterArray('{"x":1}')).toEqual([])
-  expect(safeParseRouterArray('not JSON', ['kept'])).toEqual(['kept'])
+  expect(safeParseRouterArray('not JSON', ['fallback'])).toEqual(['fallback'])
 })

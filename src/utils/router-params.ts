@@ -1,4 +1,4 @@
-/** Screen parameters travel as text: values become text here, and what has no text form is left out. */
+/** Screen parameters are text. Other values become text here, or are left out when they cannot. */
 export function sanitizeRouterParams(params: unknown): Record<string, string> {
   if (typeof params !== 'object' || params === null || Array.isArray(params)) {
     console.warn('[sanitizeRouterParams] Received invalid params:', params)
@@ -46,7 +46,7 @@ function parseJson(text: string, otherwise: unknown): unknown {
   }
 }
 
-/** The value that a received text stands for, or the text itself when it is not JSON. */
+/** The value of a received text, or the text itself when it is not JSON. */
 export function safeParseRouterParam(value: unknown, fallback?: unknown): unknown {
   if (value === null || value === undefined) return fallback
   return typeof value === 'string' ? parseJson(value, value) : value

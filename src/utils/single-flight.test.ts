@@ -12,7 +12,7 @@ test('callers of one key share a run; another key and a later call get their own
   expect(await flight.run(work, 'a')).toBe(3)
 })
 
-test('a failure reaches all who shared the run, and is not kept', async () => {
+test('a failure reaches all who shared the run, and is forgotten', async () => {
   const flight = createSingleFlight<string>()
   const calls = [flight.run(() => Promise.reject(new Error('Lost'))), flight.run(async () => 'shared')]
   for (const call of calls) await expect(call).rejects.toThrow('Lost')

@@ -1,4 +1,4 @@
-/** Whoever asks for a key while its work is running shares that run and its outcome. */
+/** While the work for a key runs, further calls for that key share its result. */
 export function createSingleFlight<Result>() {
   const running = new Map<string, Promise<Result>>()
   return {

@@ -1,14 +1,14 @@
 import type { PickedFile } from '@/types/files'
 
-/** A tile is a thumb wide, and every register loads them all. */
+/** Tiles are small, and every register loads all of them. */
 const MAX_WIDTH = 512
 const MAX_BYTES = 60_000
 const QUALITIES = [0.8, 0.65, 0.5, 0.35]
 
-/** Saves what was drawn in a quality from 0 to 1. */
+/** Saves the picture in a quality from 0 to 1. */
 export type Drawing = (quality: number) => Promise<PickedFile & { size: number }>
 
-/** The picture at the size of a tile, in the best quality that is light enough. A small one stays as it is. */
+/** The picture in the size of a tile, as good as a small file allows. A small file stays as it is. */
 export async function makeSmall(
   picture: PickedFile & { width: number },
   draw: (uri: string, width: number) => Promise<Drawing>,

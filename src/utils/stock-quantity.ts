@@ -8,7 +8,7 @@ export interface StockedItem extends Stocked {
   variations?: (Stocked & { is_active?: boolean | null })[] | null
 }
 
-/** What an item has on hand: the stock of its active variations, or its own without any. Never below 0. */
+/** The stock of an item: that of its active variations, or its own when it has none. Never below 0. */
 export function calculateSafeStockQuantity(item: StockedItem | null | undefined): number {
   if (!item) return 0
   const holders = item.variations?.length

@@ -1,8 +1,8 @@
 export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
 /**
- * Stops the waiting, not the work: what ends too late still takes effect, only its answer is dropped. After `ms`
- * the outcome is what `onLate` returns or throws.
+ * Ends the waiting, not the work. After `ms` the result is what `onLate` returns or throws, although the work may
+ * still take effect.
  */
 export function withTimeLimit<Result, Late = never>(
   work: PromiseLike<Result>,
@@ -24,8 +24,8 @@ export function withTimeLimit<Result, Late = never>(
 const NEW_DAY_CHECK_MS = 1000
 
 /**
- * Runs it as each new day begins by that clock, until the function that it gives is called. Android's timers stand still
- * while a tablet sleeps: one that is set for midnight would come hours late.
+ * Runs the task at the start of each new day, by the clock of `readNow`. It looks regularly, because a timer set for
+ * midnight would be hours late on a sleeping Android tablet. Returns the function that stops it.
  */
 export function onEachNewDay(task: () => void, readNow = () => new Date()): () => void {
   let day = readNow().toDateString()

@@ -1,4 +1,4 @@
-/** Runs so many works at once. The others wait, and begin in their order. */
+/** Runs this many tasks at once. The others wait in their order. */
 export function createTurns(atOnce: number) {
   let underWay = 0
   const waiting: (() => void)[] = []

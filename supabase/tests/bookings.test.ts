@@ -80,7 +80,7 @@ test("an ingredient's stock changes once for each movement, also below nothing",
 })
 
 describe('bills turn overdue', () => {
-  // Always on different days: 26 hours lie between them.
+  // These two are 26 hours apart, so never on the same day.
   const [west, east] = ['Etc/GMT+12', 'Etc/GMT-14']
   const dayIn = (timeZone: string) => new Date().toLocaleDateString('en-CA', { timeZone })
 

@@ -8,7 +8,7 @@ const SALES = 5000
 
 let pg: PGlite
 
-/** Sales of a soda each to the same customer, one a minute. */
+/** Sales of one soda to the same customer, one a minute. */
 const sell = (count: number, until: string) => `
   with sale as (
     insert into payments (reference, api_source, payment_status, amount, customer_id, created_at)
@@ -36,8 +36,7 @@ beforeAll(async () => {
 afterAll(() => pg.close())
 
 /**
- * What the transaction has done until now: rows that were read, and calls of helpers. A time would tell how busy the
- * machine is.
+ * Counts the rows read and the helpers called in this transaction. Measuring time would show how busy the machine is.
  */
 async function countWork() {
   const { rows } = await pg.query<{ reads: number; calls: number }>(`

@@ -39,7 +39,7 @@ afterAll(() => pg.close())
 test('a change whose transaction ends after a later one is told by the next answer, and no other again', async () => {
   const [history, seen] = (await ask(null)).next.split(' ')
   const first = Number(seen!.split(':')[1])
-  // One statement, one transaction: their numbers follow each other.
+  // Changes of one transaction have consecutive numbers.
   await pg.exec(`update pos_items set price = 1 where id = '${SODA}'`)
   await pg.exec(`update pos_items set price = 2 where id = '${TEA}'`)
   const whileFirstRan = `${history} ${first}:${first + 2}:${first}`

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { operator, signUpOwner, type Account } from '@test/backend'
 
-/** A new row of each table that is followed by its owner, as an operator or an older register leaves it. */
+/** Adds a row to each table whose owner follows it, with the fields of an operator or an older register. */
 async function addRows({ client, userId: user_id }: Account): Promise<Record<string, object>> {
   const add = async (table: string, row: object) =>
     (await client.from(table).insert(row).select('id').single().throwOnError()).data!.id
@@ -61,7 +61,7 @@ test('feeds by owner tell of rows that come and go, and of nobody else’s', asy
     for (const [table, row] of Object.entries(rows)) {
       const key = table === 'clock_event_sync_receipts' ? 'event_id' : 'id'
       const { data } = await operator().from(table).insert(row).select().single().throwOnError()
-      // A hosted project tells of a new row only while it is there.
+      // A hosted project only reports a new row while it exists.
       if (rows === own) await hears(table, 1)
       await operator().from(table).delete().eq(key, data[key]).throwOnError()
       if (rows === own) await hears(table, 2)

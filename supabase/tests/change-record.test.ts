@@ -82,6 +82,6 @@ test('only what forms change is changed, by its owner, and only while it is ther
   expect(await codeOf(change('pos_taxes', ended, { name: 'New' }))).toBe('PT410')
   expect(await codeOf(change('payments', randomUUID(), { amount: 1 }))).toBe('22023')
   expect(await codeOf(change('pos_taxes', tax, {}, { p_lists: { pos_variations: {} } }))).toBe('22023')
-  // A form switches members on and off: one that is off is still there.
+  // A form can switch a member on again, so one that is off still exists.
   expect(await codeOf(change('team_members', dismissed, { preferred_name: 'Eve' }))).toBeUndefined()
 })

@@ -6,7 +6,7 @@ import { openHandle } from '@/services/platform/device/sqlite.node'
 
 import { createDatabase } from '@test/database'
 
-/** What only the device has: how far a row is sent, and what it shows of a ticket without asking other tables. */
+/** Columns that only the device has: the state of sending, and names to show a ticket without other tables. */
 const ONLY_HERE: Record<string, string[]> = {
   payments: [
     'sync_attempts',
@@ -27,8 +27,13 @@ const ONLY_HERE: Record<string, string[]> = {
   pos_items: ['variations'],
   saved_order_items: ['item_name', 'variation_name', 'department_id', 'department_name'],
   cached_saved_orders: [
-    ...['customer_name', 'customer_phone', 'customer_email'],
-    ...['created_by_name', 'assigned_to_name', 'completed_by_name', 'voided_by_name'],
+    'customer_name',
+    'customer_phone',
+    'customer_email',
+    'created_by_name',
+    'assigned_to_name',
+    'completed_by_name',
+    'voided_by_name',
   ],
   cached_saved_order_items: ['item_name', 'variation_name', 'department_id', 'department_name'],
   ticket_action_events: ['consumed_at', 'created_at'],

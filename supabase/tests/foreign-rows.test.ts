@@ -73,7 +73,7 @@ const calls: { name: string; args: () => object; code?: string; answer?: unknown
   {
     name: 'save_ticket_with_items',
     args: () => ({ p_ticket: { id: randomUUID() }, p_items: [{ id: ids.saved_order_items, note: 'Mine' }] }),
-    // Under an id of its own: whoever holds the wanted one cannot keep a ticket from being saved.
+    // It gets an id of its own. Otherwise somebody who uses the wanted id could block the ticket.
     answer: expect.objectContaining({ items: [expect.objectContaining({ note: 'Mine' })] }),
   },
   {

@@ -12,7 +12,7 @@ import { createDatabase } from '@test/database'
 const ROOT = path.join(__dirname, '../..')
 const read = (file: string) => readFile(path.join(__dirname, 'upgrade', file), 'utf8')
 
-/** What had landed when upgrades began to count, as "sha256sum" writes it. */
+/** The migrations that projects already have, with their checksums in the format of "sha256sum". */
 async function readLanded() {
   const lines = (await read('landed.sha256')).trim().split('\n')
   return lines.map((line) => ({ hash: line.slice(0, 64), file: line.slice(66) }))
@@ -25,7 +25,7 @@ const EMPTY_TABLES = `
   select relname as line from pg_class
   where relnamespace = 'public'::regnamespace and relkind = 'r' and pg_relation_size(oid) = 0`
 
-/** Sales, tickets and clock data get theirs by hand. */
+/** Lists which of the protections that every table needs are missing, and where. */
 const UNGUARDED = `
   select t.relname || ' lacks ' || lack as line from pg_class t, lateral (
     select 'row rules' as lack where not relrowsecurity
@@ -56,7 +56,7 @@ const SAME_INDEXES = `
   group by tablename, substring(indexdef from ' USING .*')
   having count(*) > 1`
 
-/** How many rows of each table are from which time. */
+/** Counts the rows of each table by time. */
 async function listTimes(pg: PGlite) {
   const tables = await listLines(
     pg,
@@ -74,7 +74,7 @@ async function hashOf(file: string) {
   return createHash('sha256').update(content).digest('hex')
 }
 
-/** Whatever else is committed. Without a repository, nothing can be told of it. */
+/** Lists the committed migrations that were edited. Without a repository there are none. */
 async function listEdited() {
   const changes = ['diff', '--name-only', '--no-renames', '--diff-filter=a', 'HEAD']
   const folders = ['local-backend/sql', 'supabase/migrations']
@@ -98,8 +98,8 @@ test('a migration that has landed is never edited: a change is a new file that c
   expect(await listEdited()).toBe('')
 
   const names = (await readMigrations()).map(({ name }) => name).filter((name) => /^\d/.test(name))
-  const known = landed.map(({ file }) => path.basename(file)).filter((name) => /^\d/.test(name))
-  expect(names.slice(0, known.length)).toEqual(known)
+  const landedNames = landed.map(({ file }) => path.basename(file)).filter((name) => /^\d/.test(name))
+  expect(names.slice(0, landedNames.length)).toEqual(landedNames)
 })
 
 describe('a database with rows in every table', () => {
@@ -134,7 +134,7 @@ test('every table is guarded: a new one by "open_to_owners", a later foreign key
   expect(await listLines(fresh, UNGUARDED)).toEqual([])
 
   const [ada, ben] = [randomUUID(), randomUUID()]
-  /** The rows that the account is answered, or the code of its refusal. */
+  /** The rows that the account can read, or the code of the refusal. */
   async function ask(account: string, sql: string) {
     await fresh.exec(
       `savepoint asked; set local request.jwt.claims = '{"sub": "${account}"}'; set local role authenticated`,

@@ -170,7 +170,7 @@ describe('bills', () => {
     { why: 'raised after it was paid', change: { amount: 3000 }, status: 'partial' },
     { why: 'lowered to what was paid', paid: 1000, change: { amount: 1000 }, status: 'paid' },
     {
-      why: 'given more time',
+      why: 'given a later due date',
       paid: 1000,
       from: 'overdue',
       change: { due_date: '2999-01-01' },
@@ -228,7 +228,7 @@ describe('the checks before closing a day', () => {
 
     const list = async () => (await client.from('unattributed_payments').select('reference')).data
     expect(await list()).toEqual([{ reference: 'of nobody' }])
-    // Her leaving changes nothing about the time before.
+    // That she left later does not matter.
     await client.from('team_members').update({ is_active: false }).eq('id', ada.id).throwOnError()
     expect(await list()).toEqual([{ reference: 'of nobody' }])
   })
@@ -236,7 +236,7 @@ describe('the checks before closing a day', () => {
   test.each<{ why: string; first: object; second: object; apart?: number; found: boolean }>([
     { why: 'two customers who buy the same', first: {}, second: {}, found: false },
     {
-      why: 'one push that was booked twice',
+      why: 'one phone request that was booked twice',
       first: { response_order_id: 'order-7' },
       second: { response_order_id: 'order-7', provider_reference: 'order-7' },
       found: true,
@@ -254,14 +254,14 @@ describe('the checks before closing a day', () => {
       found: true,
     },
     {
-      why: 'one push, booked again later',
+      why: 'one phone request, booked again later',
       first: { response_order_id: 'order-7' },
       second: { response_order_id: 'order-7' },
       apart: 181,
       found: false,
     },
     {
-      why: 'one push, of which one booking failed',
+      why: 'one phone request, of which one booking failed',
       first: { response_order_id: 'order-7', payment_status: 'failed' },
       second: { response_order_id: 'order-7' },
       found: false,

@@ -41,7 +41,7 @@ async function readSales({ reference }: { reference: string }) {
   return data!
 }
 
-/** As the register records a sale while it is online: the backend makes the ids of the lines. */
+/** Records a sale as an online register does. The backend makes the ids of the lines. */
 async function insertOnline(sale: Sale, totals: number[]) {
   const row = { ...sale, api_source: 'TERMINAL' }
   const { data } = await client.from('payments').insert(row).select('id').single().throwOnError()
@@ -119,7 +119,7 @@ describe('a sale is stored once, with its lines once', () => {
   })
 })
 
-test('another sale that drew the same reference is kept beside the first', async () => {
+test('another sale that drew the same reference is stored beside the first', async () => {
   const first = aSale()
   const second = aSale({ reference: first.reference, amount: 4500 })
   await send(first, linesOf(3000))

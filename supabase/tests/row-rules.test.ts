@@ -7,7 +7,7 @@ import { anonymous, operator, signUpOwner, type Account } from '@test/backend'
 type Tables = Database['public']['Tables']
 type TableName = keyof Tables
 
-/** One row of the owner in every table: the type lets none be forgotten. The first column is the key. */
+/** One row of the owner for every table. The type makes sure that none is missing. The first column is the key. */
 const rowsOf = (owner: string, paymentId: number, id: (name: string) => string) =>
   ({
     profiles: { id: owner },
@@ -99,7 +99,7 @@ const rowsOf = (owner: string, paymentId: number, id: (name: string) => string) 
       user_id: owner,
       api_source: 'TERMINAL',
       amount: 5,
-      response_order_id: 'push-1',
+      response_order_id: 'request-1',
     },
     payment_items: { id: randomUUID(), user_id: owner, payment_id: paymentId },
     payment_parts: { id: randomUUID(), user_id: owner, payment_id: paymentId, part_index: 0, amount: 5 },
@@ -168,7 +168,7 @@ const names = Object.keys(rowsOf('', 0, String)) as TableName[]
 const READ_BY_ALL: string[] = ['system_units', 'pos_expense_categories']
 
 const ids = new Map<string, string>()
-/** The same id each time for a row that others name. */
+/** The same id for the same name, since rows refer to each other. */
 function idOf(name: string) {
   if (!ids.has(name)) ids.set(name, randomUUID())
   return ids.get(name)!
@@ -183,13 +183,13 @@ beforeAll(async () => {
   const sale = { reference: randomUUID(), user_id: owner.userId, api_source: 'TERMINAL', amount: 5 }
   const { data: payment } = await operator()
     .from('payments')
-    .insert({ ...sale, response_order_id: 'push-1' })
+    .insert({ ...sale, response_order_id: 'request-1' })
     .select('id')
     .single()
     .throwOnError()
   rows = rowsOf(owner.userId, payment!.id, idOf)
   for (const name of names) {
-    // Other test files count these: a seeded row serves as well.
+    // Other test files count these rows, so this uses one that is there.
     if (READ_BY_ALL.includes(name)) {
       rows[name] = (await operator().from(name).select().limit(1).single().throwOnError()).data!
     } else if (name !== 'profiles') await operator().from(name).insert(rows[name]).throwOnError()

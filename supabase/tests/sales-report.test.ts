@@ -50,12 +50,12 @@ beforeAll(async () => {
   const variation_id = await insert('pos_variations', { item_id, cost_price: 40 })
   const soda = { item_id, variation_id }
 
-  // 200 of goods, 20 off one line and 30 off the cart, on the first instant of the day
+  // 200 less 20 on one line and 30 on the cart, at the first moment of the day
   await sell({ amount: 150, discount_amount: 30, created_at: start }, [
     { ...soda, quantity: 2, total_price: 100, tax_amount: 15 },
     { total_price: 80, discount_amount: 20, tax_amount: 12 },
   ])
-  // Without lines, on the last one
+  // Without lines, at the last moment
   await sell({
     amount: 95,
     discount_amount: 5,
@@ -66,7 +66,7 @@ beforeAll(async () => {
   await sell({ amount: 60, discount_amount: 10, payment_method: 'Complimentary' }, [
     { ...soda, quantity: 1, total_price: 70, tax_amount: 10 },
   ])
-  // A third of it is on the house: of 90 less 6, and of 9 in tax
+  // A third is for free: of 90 less 6, and of 9 in tax
   await sell(
     { amount: 84, discount_amount: 6, api_source: 'SPLIT', payment_method: 'split' },
     [{ total_price: 90, tax_amount: 9 }],
@@ -84,7 +84,7 @@ beforeAll(async () => {
     ],
   )
   await sell({ amount: 7, payment_method: 'gift or certificate', location_id: elsewhere })
-  // Neither received nor today
+  // Two are not fully paid, the third is of another day
   await sell({ amount: 1000, payment_status: 'Pending' })
   await sell({ amount: 1000, payment_status: 'partial' })
   await sell({ amount: 1000, created_at: '2026-01-06T00:00:00Z' })
@@ -159,7 +159,7 @@ test('a new cost changes no profit of the past', async () => {
   const now = new Date(Date.now() + 1000).toISOString()
   await sell({ amount: 300, created_at: now }, rice)
   expect(await costsSince(now)).toBe(3 * 60)
-  // Sold offline before the first cost was changed, and heard of only now
+  // Sold offline before the first change of the cost, and sent only now
   await sell({ amount: 300 }, rice)
   expect(await costsSince(start)).toBe(3 * (40 + 60 + 40))
 })

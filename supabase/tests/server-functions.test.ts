@@ -19,7 +19,7 @@ const aMail = ({ userId }: Account, over: object = {}) => ({
 const readMails = async (to: string) => (await fetch(`${backend.mailUrl}?to=${to}`)).json()
 
 describe('send-email', () => {
-  test('sends the mail as given', async () => {
+  test('sends the mail unchanged', async () => {
     const account = await signUpOwner()
     const { userId: _owner, ...mail } = aMail(account)
     expect(await invoke(account, 'send-email', aMail(account, mail))).toEqual({
@@ -199,7 +199,7 @@ describe('payment-callback', () => {
     expect([await reread(mine), await reread(theirs)]).toMatchObject([pending, completed])
   })
 
-  test('a call that cannot be read is kept as it came', async () => {
+  test('a call that cannot be read is stored as it came', async () => {
     const payment = await sell()
     await fetch(payment.callback, { method: 'POST', body: 'not JSON' })
     expect(await callsAbout(payment)).toMatchObject([{ payload: 'not JSON' }])

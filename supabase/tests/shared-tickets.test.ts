@@ -24,7 +24,7 @@ interface Line {
   total_price: number
 }
 
-/** At 100 each. */
+/** A line at 100 for each unit. */
 const some = (note: string, quantity = 1): Line => ({
   id: randomUUID(),
   note,
@@ -50,7 +50,7 @@ async function open(...lines: Line[]): Promise<string> {
   return id
 }
 
-/** One register's view of a ticket: what it loaded, and what it makes of it. */
+/** Saves a ticket from one register: the lines that it loaded, and those that it has now. */
 const save = (id: string, loaded: Line[], items: Line[], over: object = {}) =>
   call('save_ticket_with_items', {
     p_ticket: { id, total_amount: totalOf(items) },
@@ -70,7 +70,7 @@ const pay = (id: string, lines: Line[], payment = randomUUID(), loaded = lines) 
 const merge = (target: string, source: string, over = {}) =>
   call('merge_tickets', { p_target_id: target, p_source_id: source, ...over })
 
-/** Such as "active 300: 2 juice, 1 tea". */
+/** Reads a ticket as a text such as "active 300: 2 juice, 1 tea". */
 async function read(id: string): Promise<string> {
   const { data } = await owner.client
     .from('saved_orders')
@@ -158,7 +158,7 @@ describe('two registers change what they have loaded', () => {
     const next = { p_change_id: randomUUID(), p_earlier_ids: [first.p_change_id] }
     await save(id, loaded, [more(loaded[0]!, 3)], next)
     expect(await read(id)).toBe('active 300: 3 tea')
-    // The other way round: the first try is on its way still.
+    // The other way round: the first try arrives after the second.
     const late = { p_change_id: randomUUID() }
     const again = { p_change_id: randomUUID(), p_earlier_ids: [late.p_change_id] }
     await save(id, [more(loaded[0]!, 3)], [more(loaded[0]!, 4)], again)
@@ -178,7 +178,7 @@ describe('a ticket that is paid while another register works on it', () => {
     expect(moved_to!.ticket).toMatchObject({ ticket_name: 'Table 4' })
   })
 
-  test('a round that comes later is refused to whoever waits, and kept for whoever was offline', async () => {
+  test('a later round is refused online, and becomes a new ticket when it was made offline', async () => {
     const loaded = [some('tea')]
     const id = await open(...loaded)
     await pay(id, loaded)
@@ -188,7 +188,7 @@ describe('a ticket that is paid while another register works on it', () => {
     await save(id, late, [...late, some('cake')], { p_is_late: true })
     expect(await read(id)).toBe('completed 100: 1 tea')
     expect(await read(moved_to!.ticket.id)).toBe('active 300: 1 cake, 1 juice, 1 tea')
-    // Nothing new is nothing to keep.
+    // Without new lines there is no new ticket.
     expect(await save(id, loaded, [], { p_is_late: true })).not.toHaveProperty('moved_to')
   })
 
@@ -259,7 +259,7 @@ describe('a ticket that is paid while another register works on it', () => {
     expect(await read(data![0]!.id)).toBe('voided 200: 2 tea')
   })
 
-  test('a void takes what was known, and leaves a round that nobody had seen', async () => {
+  test('a void takes what its register had loaded, and leaves a later round', async () => {
     const loaded = [some('tea')]
     const id = await open(...loaded)
     await save(id, loaded, [...loaded, some('juice')])
@@ -297,7 +297,7 @@ describe('merged and split while it is paid', () => {
     await merge(ids.target, ids.source, { p_change_id: randomUUID() })
     expect(await read(ids.source)).toBe(`${paid === 'source' ? 'completed' : 'active'} 100: 1 tea`)
     expect(await read(ids.target)).toBe(`${paid === 'target' ? 'completed' : 'active'} 100: 1 juice`)
-    // Charged as one ticket on the register that had merged them: some of that is paid already.
+    // The register that merged them charges both as one ticket, but a part is already paid.
     const both = [...lines.source, ...lines.target]
     expect(await pay(ids.target, both)).toMatchObject({ paid_twice: true })
     const open_one = paid === 'source' ? ids.target : ids.source
@@ -335,7 +335,7 @@ describe('merged and split while it is paid', () => {
     await pay(p_new_ticket_id, data as unknown as Line[])
     const charged = [...lines, some('cake')]
     expect(await pay(id, charged, randomUUID(), lines)).toMatchObject({ paid_twice: true })
-    // The cake was handed out, and its money given back.
+    // The cake was served and then refunded.
     expect(await read(id)).toBe('active 200: 1 cake, 1 tea')
   })
 
@@ -380,7 +380,7 @@ describe('merged and split while it is paid', () => {
   })
 
   describe('paid from a register that knew it last, and gone meanwhile', () => {
-    /** Three, of which one is split off and gets two more there. */
+    /** Three units. One is split off, and two more are added to it. */
     async function openTwo() {
       const tea = some('tea', 3)
       const [id, other] = [await open(tea), randomUUID()]
@@ -437,7 +437,9 @@ describe('merged and split while it is paid', () => {
     await pay(other, [juice, paid])
     expect(await pay(id, [paid])).toMatchObject({ paid_twice: true })
     expect(await Promise.all([id, part, other].map(read))).toEqual([
-      ...['voided 0: ', 'voided 200: 2 tea', 'completed 300: 1 juice, 2 tea'],
+      'voided 0: ',
+      'voided 200: 2 tea',
+      'completed 300: 1 juice, 2 tea',
     ])
   })
 
@@ -455,7 +457,9 @@ describe('merged and split while it is paid', () => {
     await call('close_ticket', { p_ticket: { id: again, status: 'voided', void_reason_code: 'other' } })
     await pay(part, [{ ...loaded[0]!, note: 'tea, hot' }], randomUUID(), loaded)
     expect(await Promise.all([whole, part, again].map(read))).toEqual([
-      ...['completed 200: 2 tea', 'completed 100: 1 tea, hot', 'voided 0: '],
+      'completed 200: 2 tea',
+      'completed 100: 1 tea, hot',
+      'voided 0: ',
     ])
   })
 
@@ -469,11 +473,14 @@ describe('merged and split while it is paid', () => {
     await call('split_ticket', { p_ticket_id: whole, p_moves, p_new_ticket_id: part, ...late() })
     const { moved_to } = await save(part, [one], [one, cake], { ...late(), p_is_late: true })
     await merge(part, other, late())
-    const known = [one, cake, juice]
+    const lines = [one, cake, juice]
     const ticket = { id: part, status: 'voided', void_reason_code: 'other' }
-    await call('close_ticket', { p_ticket: ticket, p_items: known, p_loaded: known, ...late() })
+    await call('close_ticket', { p_ticket: ticket, p_items: lines, p_loaded: lines, ...late() })
     expect(await Promise.all([whole, part, other, moved_to!.ticket.id].map(read))).toEqual([
-      ...['completed 200: 2 tea', 'voided 500: 2 cake, 3 juice', 'voided 0: ', 'voided 0: '],
+      'completed 200: 2 tea',
+      'voided 500: 2 cake, 3 juice',
+      'voided 0: ',
+      'voided 0: ',
     ])
   })
 
@@ -503,7 +510,9 @@ describe('merged and split while it is paid', () => {
     await save(third, moved, [{ ...moved[0]!, note: 'tea, hot' }])
     await pay(id, [more(loaded[0]!, 2)], randomUUID(), loaded)
     expect(await Promise.all([source, id, third].map(read))).toEqual([
-      ...['active 100: 1 tea', 'completed 200: 2 tea', 'voided 0: '],
+      'active 100: 1 tea',
+      'completed 200: 2 tea',
+      'voided 0: ',
     ])
   })
 
@@ -519,7 +528,7 @@ describe('merged and split while it is paid', () => {
 describe('told late of one guest', () => {
   const late = () => ({ p_change_id: randomUUID() })
 
-  /** A table, and the guest who pays for some of it apart. Others know the part by its id. */
+  /** A table, and a guest who pays a part of it separately. */
   async function splitOff(quantity: number, line: Line, ...others: Line[]) {
     const [table, part, new_id] = [await open(line, ...others), randomUUID(), randomUUID()]
     const p_moves = [{ id: line.id, quantity, new_id }]
@@ -528,11 +537,11 @@ describe('told late of one guest', () => {
   }
 
   test.each([
-    { why: 'taken off', left: [], known: 1 },
-    { why: 'taken off in part', left: [1], known: 2 },
-    { why: 'noted', left: [1], note: 'beer, cold', known: 1 },
-  ])('what was $why there, and is paid, leaves the beer of the table', async ({ left, note, known }) => {
-    const { table, part, theirs } = await splitOff(known, some('beer', known + 1))
+    { why: 'taken off', left: [], apart: 1 },
+    { why: 'taken off in part', left: [1], apart: 2 },
+    { why: 'noted', left: [1], note: 'beer, cold', apart: 1 },
+  ])('what was $why there, and is paid, leaves the beer of the table', async ({ left, note, apart }) => {
+    const { table, part, theirs } = await splitOff(apart, some('beer', apart + 1))
     await pay(part, [theirs])
     const items = left.map((quantity) => ({ ...more(theirs, quantity), note: note ?? theirs.note }))
     await save(part, [theirs], items, { ...late(), p_is_late: true })
@@ -566,7 +575,8 @@ describe('told late of one guest', () => {
     await call('split_ticket', { p_ticket_id: table, p_moves, p_new_ticket_id: part })
     await save(table, [beer, juice], [more(beer, 2), juice], { ...late(), p_is_late: true })
     expect(await Promise.all([table, part].map(read))).toEqual([
-      ...['active 200: 1 beer, 1 juice', 'active 100: 1 beer'],
+      'active 200: 1 beer, 1 juice',
+      'active 100: 1 beer',
     ])
   })
 
@@ -620,7 +630,7 @@ describe('a second payment', () => {
     }
     for (const name of ['sale', 'stock', 'ticket', last].filter((one, index) => one !== last || index === 3))
       await steps[name as keyof typeof steps](second)
-    // Sent again by a register that still takes it for a sale.
+    // An older state of the sale arrives again.
     await sell(second, { payment_status: 'completed', updated_at: '2030-01-01T00:00:00Z' })
     expect([await readStatus(first), await readStatus(second)]).toEqual(['completed', 'Paid Twice'])
     expect(await readStock()).toBe(before)

@@ -25,7 +25,7 @@ describe('updated_at tells which edit is newer', () => {
   const offline = '2026-01-01T08:00:00+00:00'
 
   test.each([
-    { why: 'a time that was sent is kept, even an older one', change: { name: 'B', updated_at: offline } },
+    { why: 'a time that was sent stays, even an older one', change: { name: 'B', updated_at: offline } },
     { why: 'writing the same values is no edit', change: { name: 'A' }, updated_at: stored },
     { why: 'an edit without a time happens now', change: { name: 'B' }, updated_at: 'now' },
   ])('$why', async ({ change, updated_at = offline }) => {
@@ -63,7 +63,7 @@ describe('explicit nulls from a device', () => {
     expect(await read('pos_items', id)).toMatchObject({ name: 'Chai', ...stored })
   })
 
-  test('are taken by every table that devices push', async () => {
+  test('are taken by every table that devices send to', async () => {
     const item = await insert('pos_items', { name: 'Tea' })
     const variation = await insert('pos_variations', { item_id: item.id })
     const recipe = await insert('pos_recipes', { name: 'Syrup' })
@@ -107,9 +107,11 @@ describe('a sale, ticket or clock-out that names what is not there', () => {
     const refs = { item_id: item.id, variation_id: randomUUID() }
     const payment = await insert('payments', sale())
     const ticket = await insert('saved_orders')
-    const kept = { item_id: item.id, variation_id: null }
-    expect(await insert('payment_items', { payment_id: payment.id, ...refs })).toMatchObject(kept)
-    expect(await insert('saved_order_items', { saved_order_id: ticket.id, ...refs })).toMatchObject(kept)
+    const storedRefs = { item_id: item.id, variation_id: null }
+    expect(await insert('payment_items', { payment_id: payment.id, ...refs })).toMatchObject(storedRefs)
+    expect(await insert('saved_order_items', { saved_order_id: ticket.id, ...refs })).toMatchObject(
+      storedRefs,
+    )
   })
 
   test("another account's customer counts as missing", async () => {

@@ -66,18 +66,18 @@ test('who is hired for a location that is deleted may work at all of them', asyn
   const { client } = await signUpOwner()
   const open = async (name: string) =>
     (await client.from('pos_locations').insert({ name }).select('id').single().throwOnError()).data!.id
-  const [left, removed, kept] = await Promise.all(['Harbour', 'Pier', 'Market'].map(open))
+  const [left, removed, market] = await Promise.all(['Harbour', 'Pier', 'Market'].map(open))
   const hireFor = (preferred_name: string, location_id: string, pin_code: string) =>
     client.from('team_members').insert({ preferred_name, location_id, pin_code }).throwOnError()
   await hireFor('Ada', left, '0001')
   await hireFor('Ben', removed, '0002')
-  await hireFor('Cleo', kept, '0003')
+  await hireFor('Cleo', market, '0003')
 
   await client.from('pos_locations').update({ is_active: false }).eq('id', left).throwOnError()
   await client.from('pos_locations').delete().eq('id', removed).throwOnError()
   await hireFor('Dora', left, '0004')
   const { data } = await client.from('team_members').select('location_id').order('pin_code').throwOnError()
-  expect(data!.map(({ location_id }) => location_id)).toEqual([null, null, kept, null])
+  expect(data!.map(({ location_id }) => location_id)).toEqual([null, null, market, null])
 })
 
 test('a proposed PIN is free, until there is none left', async () => {
@@ -170,7 +170,7 @@ describe('shifts', () => {
   test('the shift of today follows the business day of the location', async () => {
     const { client } = account
     const now = Date.now()
-    // A zone in which it is between noon and 13:00, so that the cut-off decides about the day.
+    // In this zone it is between noon and 13:00, so that the cut-off decides about the day.
     const offset = 12 - new Date(now).getUTCHours()
     const zone = `Etc/GMT${offset > 0 ? '-' : '+'}${Math.abs(offset)}`
     const dayOf = (time: number) => new Date(time).getUTCDay()

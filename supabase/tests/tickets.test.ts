@@ -58,16 +58,20 @@ describe('saving a ticket', () => {
     expect(again.items.map((line) => line.id)).toEqual(lines.map((line) => line.id))
   })
 
-  test('a known one changes in what was sent, and loses what was taken off', async () => {
-    const [kept, dropped, added] = [aLine(), aLine(), aLine()]
-    const id = await openTicket([dropped, kept], { ticket_name: 'Ada', notes: 'Terrace', created_at: noon })
+  test('an existing one changes in what was sent, and loses what was taken off', async () => {
+    const [staying, dropped, added] = [aLine(), aLine(), aLine()]
+    const id = await openTicket([dropped, staying], {
+      ticket_name: 'Ada',
+      notes: 'Terrace',
+      created_at: noon,
+    })
     const { ticket, items } = await save(
       { id, notes: null, total_amount: 5, created_at: '2026-02-01T00:00:00Z' },
-      [added, kept],
-      [dropped, kept],
+      [added, staying],
+      [dropped, staying],
     )
     expect(ticket).toMatchObject({ ticket_name: 'Ada', notes: null, total_amount: 5, created_at: noon })
-    expect(items.map((line) => line.id)).toEqual([kept.id, added.id])
+    expect(items.map((line) => line.id)).toEqual([staying.id, added.id])
   })
 
   test('whoever does not know its lines takes none of them away', async () => {
@@ -121,12 +125,12 @@ describe('saving a ticket', () => {
         .throwOnError()
       return (data as unknown as Bundle).ticket
     }
-    const held = await saveAt(kiosk)
-    await owner.from('saved_orders').update({ location_id: market }).eq('id', held.id).throwOnError()
+    const ticket = await saveAt(kiosk)
+    await owner.from('saved_orders').update({ location_id: market }).eq('id', ticket.id).throwOnError()
     await owner.from('pos_locations').update({ is_active: false }).eq('id', kiosk).throwOnError()
 
     expect(await saveAt(kiosk)).toMatchObject({ location_id: grill })
-    expect(await saveAt(kiosk, { id: held.id })).toMatchObject({ location_id: market })
+    expect(await saveAt(kiosk, { id: ticket.id })).toMatchObject({ location_id: market })
     expect(await saveAt(kiosk, { status: 'completed' })).toMatchObject({ location_id: kiosk })
     const inserted = await owner.from('saved_orders').insert({ location_id: kiosk }).select().throwOnError()
     expect(inserted.data).toMatchObject([{ location_id: grill }])

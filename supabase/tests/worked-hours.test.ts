@@ -11,7 +11,7 @@ beforeAll(async () => {
 const at = (time: string) => `2026-01-05T${time}:00+00:00`
 const hours: Record<string, number> = { '16:20': 8.33, '23:00': 15 }
 
-/** A session and its shift log as a register sends them: open, or ended at a time. */
+/** A clock session and its shift log, as a register sends them: open, or ended at a time. */
 function aDay() {
   const [id, logId] = [randomUUID(), randomUUID()]
   const times = (end?: string) => ({ clock_in_time: at('08:00'), clock_out_time: end ? at(end) : null })
@@ -62,12 +62,14 @@ describe('with a session at each of two registers', () => {
   interface Told {
     from: number
     until: number
-    /** By a clock-out, and not by the sign-out of the register. */
+    /** Ended by a clock-out, not by signing out. */
     isClockOut?: boolean
     seen?: number[]
   }
 
-  /** Every order in which the news of both can arrive: each register tells of a clock-in before its end. */
+  /**
+   * The orders in which the events of two registers can arrive. Capitals are clock-ins, which come before their end.
+   */
   const ORDERS = ['AaBb', 'ABab', 'ABba', 'BAab', 'BAba', 'BbAa', 'aBb', 'BbaAa', 'aBba', 'bAa', 'ab', 'ba']
 
   async function sumHours(order: string, sessions: Record<string, Told>) {

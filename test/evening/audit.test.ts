@@ -2,7 +2,7 @@ import { audit, type Books } from './audit'
 import type { Deed } from './ledger'
 import { createNotebook } from './notebook'
 
-// One dish, at 1000. Steps tell who could know of whom.
+// One dish, at 1000. From and until are steps: two waiters whose steps overlap could not know of each other.
 
 type Happened = Partial<Deed> & Pick<Deed, 'what' | 'count'>
 
@@ -76,7 +76,7 @@ function auditRow({ done, left }: Row): string[] {
 test.each<Row>([
   { why: 'a round is where it was saved', done: [orders(2)], left: [open(2)] },
   { why: 'a round is gone', done: [orders(2), orders(3)], left: [open(2)], wrong: ['LOST'] },
-  { why: 'a round was kept twice', done: [orders(2)], left: [open(2), open(2)], wrong: ['TOO MANY'] },
+  { why: 'a round is there twice', done: [orders(2)], left: [open(2), open(2)], wrong: ['TOO MANY'] },
   { why: 'nobody knows of the save of a dead register', done: [orders(2, { isSure: false })], left: [] },
   { why: 'it may have been made', done: [orders(2, { isSure: false })], left: [open(2)] },
   { why: 'a moved unit is paid', done: [orders(3), pays(1)], left: [open(2), completed(1)] },

@@ -30,7 +30,7 @@ export interface Books {
   goneFromStock: Record<string, Units>
 }
 
-/** What a waiter has charged. */
+/** What the waiters have done. */
 type Happened = Pick<Notebook, 'deeds' | 'wordings' | 'charges' | 'splitKinds' | 'labelOf'>
 
 const hasUnits = (units: Units) => Object.keys(units).length > 0
@@ -49,7 +49,7 @@ export function audit(books: Books, { deeds, wordings, charges, splitKinds, labe
   const countedCharges = counted.flatMap(({ clientTxnId }) => charges[clientTxnId] ?? [])
   const paid = addUnits(...countedCharges.map(({ units }) => units))
   const neverSaved = addUnits(...countedCharges.map((charge) => charge.neverSaved))
-  // What is given back with a second payment has yet to be paid, and is on a ticket.
+  // Money was given back for these. So they are on a ticket, and have yet to be paid.
   const paidTwice = payments.filter(({ status }) => status === 'Paid Twice')
   const givenBack = addUnits(...paidTwice.map(({ clientTxnId }) => charges[clientTxnId]?.neverSaved ?? {}))
 
@@ -94,21 +94,22 @@ export function audit(books: Books, { deeds, wordings, charges, splitKinds, labe
       wrongs.push(`WRONG TOTAL: ${labelOf(ticket)} (${status}) says ${ticket.total}, its lines cost ${cost}.`)
     if (status !== 'active') continue
     const names = expectTexts(id, wordings)
-    // The backend names a ticket that goes on from a closed one. A new name may have died with its register.
+    // The backend names a ticket that goes on from a closed one. Nor is a name expected that may have died with its
+    // register.
     const isNamed = wordings.some((one) => one.of === id && one.isSure)
     if (isNamed && !names.includes(name))
       wrongs.push(`NAME LOST: ${labelOf(ticket)} was named ${names.join(' or ')}.`)
-    // Nobody has saved the notes of what was given back.
+    // The notes of what was given back were never saved.
     const isNoted = (kind: Kind) => !splitKinds.has(kind) && !givenBack[kind]
     for (const line of lines.filter((one) => numberOf(one.note) && isNoted(kindOf(one)))) {
       const isAlone =
         tickets.flatMap((one) => one.lines).filter((one) => kindOf(one) === kindOf(line)).length === 1
-      // What was taken off with its last note may be ordered again by whoever knows another.
+      // Taken off by one waiter, it may be ordered again by another who has only read an earlier note.
       const isTakenOff = deeds.some(({ kind, what }) => kind === kindOf(line) && what === 'taken off')
       const notes = isTakenOff
         ? wordings.filter(({ of }) => of === kindOf(line)).map(({ text }) => text)
         : expectTexts(kindOf(line), wordings)
-      // Two that could not know of each other are both on it.
+      // Two notes that were written at the same time are both on it.
       if (isAlone && !line.note.split(', ').every((part) => notes.includes(part)))
         wrongs.push(
           `NOTE LOST: ${line.dish} "${line.note}" of ${labelOf(ticket)} was noted ${notes.join(' or ')}.`,
@@ -121,7 +122,7 @@ export function audit(books: Books, { deeds, wordings, charges, splitKinds, labe
     const what = `${amount} for ${listUnits(charge?.units ?? sold)}`
     if (!charge) wrongs.push(`UNKNOWN PAYMENT: ${what}.`)
     if (amount !== linesTotal) wrongs.push(`WRONG PAYMENT: ${what}, whose lines cost ${linesTotal}.`)
-    // Of a ticket that is paid, whatever comes later is given back, also for a round that nobody has paid.
+    // A second payment for a ticket is always given back, even if it was for another round.
     const isSurplus = countedCharges.some(
       (one) =>
         one.ticketId === charge?.ticketId || Object.keys(one.units).some((kind) => charge?.units[kind]),

@@ -1,7 +1,7 @@
 import type { Line } from './orders'
 
-// What must be true of units, given what the waiters have done. Units of one kind are alike: a dish, or a dish with the
-// number that its note begins with. Only one party orders a kind, wherever its tickets are merged or split to.
+// What must be true of units after all that the waiters have done. Units of one kind are alike: a dish, or a dish with
+// the number that its note begins with. Only one party orders a kind, wherever its tickets are merged or split to.
 
 export type Kind = string
 export type Units = Record<Kind, number>
@@ -26,7 +26,7 @@ export const listUnits = (units: Units): string =>
     .map(([kind, count]) => `${count} ${kind}`)
     .join(', ') || 'nothing'
 
-/** The steps from when the register knew the ticket so until the backend had heard of what it did. */
+/** From the step in which the register last read the ticket until the one in which the backend heard of the change. */
 interface Span {
   by: string
   from: number
@@ -44,8 +44,8 @@ export interface Deed extends Span {
 }
 
 /**
- * Neither could know of the other. One register may show a unit on two tickets, when it was moved elsewhere, and shows
- * nothing of what it was never told.
+ * Neither could know of the other. Even a single register may not know: it can show a unit on two tickets after another
+ * register has moved it, and it does not show a change whose answer was lost.
  */
 const areRivals = (one: Deed, other: Deed): boolean =>
   one.from <= other.until &&
@@ -101,7 +101,7 @@ export function expectUnits(kind: Kind, all: readonly Deed[]): Expected {
   }
 }
 
-/** A name that was given to a ticket, or a note to a kind. */
+/** The name of a ticket, or the note of a kind. */
 export interface Wording extends Span {
   of: string
   text: string

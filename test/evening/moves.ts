@@ -95,17 +95,17 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
   // At the cart
 
   function save(station: Station, name: string, after: Line[]): Move {
-    const { held } = station
-    const before = held?.lines ?? []
+    const { inCart } = station
+    const before = inCart?.lines ?? []
     const { added, takenOff } = compareUnits(before, after)
     const noted = findNoted(before, after)
-    const from = held?.knownSince ?? notebook.step
+    const from = inCart?.asOf ?? notebook.step
 
     function noteChanges(isSure: boolean, ticketId = '') {
       const deed = { ticketId, isSure, from }
       noteUnits(station, added, { what: 'ordered', ...deed })
       noteUnits(station, takenOff, { what: 'taken off', ...deed })
-      if (name !== held?.name) noteText(station, { of: ticketId, text: name, isSure, from })
+      if (name !== inCart?.name) noteText(station, { of: ticketId, text: name, isSure, from })
       for (const line of noted) noteText(station, { of: kindOf(line), text: line.note, isSure, from })
     }
 
@@ -114,34 +114,34 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
         const { dish, note } = after.find((line) => kindOf(line) === kind)!
         return { dish, note, quantity }
       })
-      if (!held || lines.length === 0) return `refused: ${refusal}`
+      if (!inCart || lines.length === 0) return `refused: ${refusal}`
       const anew = save(station, name, await ringUp(station, lines))
       return `refused: ${refusal}. Instead ${anew.text} -> ${await anew.end(await ask(station, anew.order))}`
     }
 
     async function end(answer: Answer | null): Promise<string> {
-      station.held = null
+      station.inCart = null
       if (answer && !answer.refusal) {
         const { ticketId } = answer.result as { ticketId: string }
         noteChanges(true, ticketId)
-        return held ? 'saved' : `saved as ${labelOf({ id: ticketId, name })}`
+        return inCart ? 'saved' : `saved as ${labelOf({ id: ticketId, name })}`
       }
       if (answer) {
         await ask(station, { do: 'clear' })
         return saveRest(answer.refusal!)
       }
-      noteChanges(false, held?.ticketId)
+      noteChanges(false, inCart?.ticketId)
       return 'died'
     }
 
     const changes = [
-      held && name !== held.name && `renames it "${name}"`,
+      inCart && name !== inCart.name && `renames it "${name}"`,
       Object.keys(added).length > 0 && `adds ${listUnits(added)}`,
       Object.keys(takenOff).length > 0 && `takes off ${listUnits(takenOff)}`,
       noted.length > 0 && `notes ${noted.map(({ note }) => `"${note}"`).join(', ')}`,
     ].filter(Boolean)
-    const text = held
-      ? `saves ${labelOf({ id: held.ticketId, name: held.name })}: ${changes.join(', ') || 'the same units'}`
+    const text = inCart
+      ? `saves ${labelOf({ id: inCart.ticketId, name: inCart.name })}: ${changes.join(', ') || 'the same units'}`
       : `opens ${name}: ${listUnits(added)}`
     return { text, order: { do: 'save', name }, end }
   }
@@ -157,10 +157,10 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
     end(answer) {
       if (!answer?.result) return answer ? `refused: ${answer.told.join(' ')}` : 'died'
       const { name, lines } = answer.result as Recalled
-      // Where the backend did not answer, it is the copy of this register.
+      // Without an answer from the backend, it is this register's own copy.
       const isFresh = station.isOnline && !isDisturbed && !answer.isWaiting
-      const knownSince = isFresh ? notebook.step : station.freshAt
-      station.held = { ticketId: ticket.id, name, lines, knownSince }
+      const asOf = isFresh ? notebook.step : station.freshAt
+      station.inCart = { ticketId: ticket.id, name, lines, asOf }
       return listUnits(countUnits(lines))
     },
   })
@@ -182,14 +182,14 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
   }
 
   async function changeAndSave(station: Station): Promise<Move> {
-    const { lines, name } = station.held!
+    const { lines, name } = station.inCart!
     const round = roll(3) > 0 ? drawRound(lines.map(({ dish }) => plainDishOf(dish))) : []
     const changed = await changeLine(station, await ringUp(station, round))
     return save(station, roll(6) ? name : `Terrace ${1 + roll(9)}`, changed)
   }
 
   async function charge(station: Station): Promise<Move> {
-    const { ticketId, name, lines, knownSince } = station.held!
+    const { ticketId, name, lines, asOf } = station.inCart!
     const isChanged = roll(4) === 0
     const charged = isChanged
       ? await changeLine(station, await ringUp(station, [drawLine(plainDishOf(pick(lines).dish))]))
@@ -202,19 +202,19 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
       text: `charges ${labelOf({ id: ticketId, name })}: ${listUnits(units)}${unsaved}`,
       order: { do: 'pay', clientTxnId },
       async end(answer) {
-        station.held = null
+        station.inCart = null
         if (answer?.refusal) {
           await ask(station, { do: 'clear' })
           return `refused: ${answer.refusal}`
         }
         const isSure = answer !== null
-        const deed = { ticketId, isSure, from: knownSince }
+        const deed = { ticketId, isSure, from: asOf }
         charges[clientTxnId] = { by: station.name, ticketId, units, neverSaved: added, isSure }
         noteUnits(station, units, { what: 'paid', ...deed })
         noteUnits(station, takenOff, { what: 'taken off', ...deed })
-        // Kept where the ticket goes on because it was paid already.
+        // The ticket goes on with these notes if it had been paid already.
         for (const line of findNoted(lines, charged))
-          noteText(station, { of: kindOf(line), text: line.note, isSure: false, from: knownSince })
+          noteText(station, { of: kindOf(line), text: line.note, isSure: false, from: asOf })
         return answer ? `${(answer.result as { amount: number }).amount} recorded` : 'died'
       },
     }
@@ -288,7 +288,7 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
   })
 
   async function choose(station: Station, isDisturbed: boolean): Promise<Move> {
-    if (station.held) return roll(3) > 0 ? changeAndSave(station) : charge(station)
+    if (station.inCart) return roll(3) > 0 ? changeAndSave(station) : charge(station)
     // As its screen shows them, which may be old.
     const shown = (await ask(station, { do: 'glance' })).result as SeenTicket[] | null
     const tickets = (shown ?? []).filter(({ lines }) => lines.length > 0)

@@ -85,13 +85,13 @@ export async function playEvening(seed: number, { isCalm = false } = {}): Promis
     station.isOnline = !station.isOnline
     await ask(station, { do: 'connect', isOnline: station.isOnline })
     tell(`${station.name} ${station.isOnline ? 'has a network again' : 'loses the network'}`)
-    // So does the app, unless it is closed or the network goes again at once.
+    // The app syncs then, unless it is closed or the network goes again at once.
     if (station.isOnline && roll(4) > 0) await press({ station, move: sync, ahead: noMishaps })
   }
 
   async function takeStep() {
     notebook.step++
-    if (isCalm) return press(await prepare(stations.find(({ held }) => held) ?? pick(stations)))
+    if (isCalm) return press(await prepare(stations.find(({ inCart }) => inCart) ?? pick(stations)))
     const weather = pick(stations)
     if (roll(weather.isOnline ? 16 : patience) === 0) await changeNetwork(weather)
     const first = await prepare(pick(stations))

@@ -122,7 +122,7 @@ async function persist<Result>(press: () => Promise<Result>, tries = 4): Promise
 
 let read: string[] = []
 
-/** A save goes on only when its question is answered. The waiter declines, and rings up anew what is to be kept. */
+/** A save goes on only when its question is answered. The waiter declines, and rings up anew what is still wanted. */
 alertQueue.subscribe(({ alerts: [alert] }) => {
   if (!alert) return
   read.push(`${alert.title}: ${alert.message}`)

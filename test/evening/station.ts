@@ -9,7 +9,7 @@ export interface Station {
   name: string
   isOnline: boolean
   /** The ticket in its cart, with the lines that it was loaded with. */
-  held: { ticketId: string; name: string; lines: Line[]; knownSince: number } | null
+  inCart: { ticketId: string; name: string; lines: Line[]; asOf: number } | null
   /** The last step at which it knew all that the backend did. */
   freshAt: number
   /** It has died since this was last set to false. */
@@ -28,7 +28,7 @@ export function createStation(name: string, files: string, opening: Order): Stat
     await register.ask(connection)
     register.onExit(() => {
       if (isOver) return
-      Object.assign(station, { hasDied: true, held: null })
+      Object.assign(station, { hasDied: true, inCart: null })
       // At once, for it takes a while, and the others go on.
       running = start()
     })
@@ -38,7 +38,7 @@ export function createStation(name: string, files: string, opening: Order): Stat
   const station: Station = {
     name,
     isOnline: true,
-    held: null,
+    inCart: null,
     freshAt: 0,
     hasDied: false,
     async tell(order, ahead) {

@@ -98,7 +98,7 @@ export async function playMonth(seed: number): Promise<Run> {
     const gateway = roll(2) ? 'snippe' : 'kenya'
     const phone = `${gateway === 'snippe' ? '255' : '254'}712345${pad(roll(100))}0`
     const count = phones.asked.length
-    await tell(till, { do: 'push', gateway, phone })
+    await tell(till, { do: 'ask phone', gateway, phone })
     // What the till does next may take a moment.
     const asked = await until(async () => phones.asked[count])
     asked.status = 'completed'
@@ -106,7 +106,7 @@ export async function playMonth(seed: number): Promise<Run> {
       const seen = await tell(till, { do: 'wait' })
       return split ? seen.split?.[0] !== split[0] : seen.lines.length === 0
     })
-    // The other gateway's name is kept only of a part.
+    // Snippe's payments count as "Others", unless they pay a part.
     const way = gateway === 'kenya' ? 'M-Pesa Kenya' : split ? 'M-Pesa' : 'Others'
     return { way, amount: asked.amount * 100 }
   }

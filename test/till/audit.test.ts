@@ -18,14 +18,14 @@ const sale: StoredPayment = {
   parts: [],
   lines: [{ dish: 'Chips', quantity: 2, total: 2000, addedTax: 0 }],
 }
-const pushed = { key: '1', phone: '255', amount: 20, status: 'completed' as const }
+const paidByPhone = { key: '1', phone: '255', amount: 20, status: 'completed' as const }
 const twice = { ...sale, status: 'Paid Twice', lines: [] }
 
 interface Row {
   why: string
   payments: StoredPayment[]
   guest?: Partial<Guest>
-  asked?: (typeof pushed)[]
+  asked?: (typeof paidByPhone)[]
   gone?: number
   received?: number
   wrong?: string[]
@@ -38,10 +38,10 @@ test.each<Row>([
   {
     why: 'paid by phone too, and both count',
     payments: [sale, sale],
-    asked: [pushed],
+    asked: [paidByPhone],
     wrong: ['WRONG GOODS'],
   },
-  { why: 'paid by phone too, to be given back', payments: [sale, twice], asked: [pushed] },
+  { why: 'paid by phone too, to be given back', payments: [sale, twice], asked: [paidByPhone] },
   { why: 'only to be given back', payments: [twice], wrong: ['WRONG GOODS', 'NOT PAID TWICE'] },
   { why: 'a cent less', payments: [{ ...sale, amount: 1999 }], wrong: ['MONEY LOST', 'WRONG LINES'] },
   { why: 'given away', payments: [{ ...sale, method: 'complimentary' }], guest: { taken: 0 } },
@@ -52,7 +52,7 @@ test.each<Row>([
     why: 'paid by phone after going away',
     payments: [sale],
     guest: { sold: 0, taken: 0, mayBeSold: [[2]] },
-    asked: [pushed],
+    asked: [paidByPhone],
   },
 ])('$why', ({ payments, guest: more, asked = [], wrong = [], ...books }) => {
   const counted = payments.filter(({ status }) => status === 'completed')

@@ -13,8 +13,8 @@ export interface Guest {
   /** How many are paid, as the cashier knows it. */
   sold: number
   /**
-   * Of what was not paid in the end: how many each push was for. One that is paid late is a sale of so many, and of two
-   * for the same goods only one is.
+   * For goods that the cashier does not know to be paid: the number of units in each request to the phone. At most one
+   * of these is a sale.
    */
   mayBeSold: number[][]
 }
@@ -73,7 +73,7 @@ export function audit(
     const own = payments.filter((payment) => payment.customerId === customerId)
     const paidByPhone = asked.filter((one) => one.phone === phone && one.status === 'completed')
     const paid = taken + sumOf(paidByPhone, ({ amount }) => amount * 100)
-    // Whoever looks after it will find out whether such a push was paid.
+    // Of these requests the gateway never said whether they were paid.
     const unclear = sumOf(
       own.filter(({ status }) => status === 'Unconfirmed'),
       ({ amount }) => amount,
@@ -86,8 +86,8 @@ export function audit(
 
     const sold = countUnits(own.filter(isSale).flatMap(({ lines }) => lines))[dish] ?? 0
     let possible = [sure]
-    for (const pushes of mayBeSold)
-      possible = possible.flatMap((count) => [0, ...pushes].map((more) => count + more))
+    for (const requests of mayBeSold)
+      possible = possible.flatMap((count) => [0, ...requests].map((more) => count + more))
     if (!possible.includes(sold))
       wrongs.push(
         `WRONG GOODS: ${name} was sold ${sold} ${dish}, and not ${[...new Set(possible)].join(' or ')}.`,

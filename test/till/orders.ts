@@ -45,8 +45,8 @@ export type Order =
   | { do: 'take'; by: ByHand; isLate?: boolean }
   /** The same on the screen that records before it leads on. */
   | { do: 'tender'; isLate?: boolean }
-  /** With `asksAgain`, whatever stands on the phone. */
-  | { do: 'push'; gateway: 'snippe' | 'kenya'; phone: string; asksAgain?: boolean }
+  /** With `asksAgain`, even if the phone still shows an earlier question. */
+  | { do: 'ask phone'; gateway: 'snippe' | 'kenya'; phone: string; asksAgain?: boolean }
   /** The guest whose split waits. */
   | { do: 'come back'; customerId: string }
   /** Everybody who waits for a phone asks again. */

@@ -9,17 +9,17 @@ export interface Asked {
   status: 'pending' | 'completed' | 'failed'
 }
 
-const faults = ['lost', 'unanswered', 'busy', 'failed', 'still at it', 'not known'] as const
+const faults = ['lost', 'unanswered', 'busy', 'failed', 'still at it', 'not found'] as const
 type Fault = (typeof faults)[number]
 
-/** Both gateways, with the phones behind them. One key asks once. */
+/** Both gateways, with the phones behind them. Each key asks the phone once. */
 export async function startPhones() {
   const asked: Asked[] = []
   let prepared: (Fault | null)[] = []
 
   function ask(key: string, phone: string, amount: number): Asked {
-    const known = asked.find((one) => one.key === key)
-    if (known) return known
+    const earlier = asked.find((one) => one.key === key)
+    if (earlier) return earlier
     const fresh: Asked = { key, phone, amount, status: 'pending' }
     asked.push(fresh)
     return fresh
@@ -33,10 +33,10 @@ export async function startPhones() {
         ask(ReferenceNumber!, AccountNumber!, Number(Amount))
         return { body: { transactionId: `TX-${ReferenceNumber}` } }
       }
-      const known = asked.find((one) => one.key === key)
-      if (!known) return { status: 404, body: 'Not found' }
+      const request = asked.find((one) => one.key === key)
+      if (!request) return { status: 404, body: 'Not found' }
       return {
-        body: known.status === 'pending' ? {} : aResult(key, known.status === 'completed' ? '0' : '1032'),
+        body: request.status === 'pending' ? {} : aResult(key, request.status === 'completed' ? '0' : '1032'),
       }
     }
     const { phone_number, details } = (json ?? {}) as { phone_number: string; details: { amount: number } }
@@ -57,7 +57,7 @@ export async function startPhones() {
     if (fault === 'unanswered') return 'drop'
     if (fault === 'failed') return { status: 520 }
     if (fault === 'still at it') return { status: 409 }
-    return fault === 'not known' && request.method === 'GET' ? { status: 404 } : answered
+    return fault === 'not found' && request.method === 'GET' ? { status: 404 } : answered
   })
   const config = { api_key: 'sk-1', base_url: url, webhook_url: 'https://example.com/snippe' }
   return {

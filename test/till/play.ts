@@ -28,7 +28,7 @@ export async function playDay(seed: number): Promise<Run> {
   let isOnline = true
   let isOver = false
 
-  // The register, over all its restarts
+  // The register, which is started again whenever it dies
 
   const told: string[] = []
   async function start() {
@@ -143,13 +143,13 @@ export async function playDay(seed: number): Promise<Run> {
     return answer
   }
 
-  /** `pushed` gets how many the phone was asked to pay for. */
-  async function payByPhone(guest: Guest, seen: Answer, pushed: number[]): Promise<Answer | null> {
+  /** `askedFor` gets the number of units that the phone was asked to pay for. */
+  async function payByPhone(guest: Guest, seen: Answer, askedFor: number[]): Promise<Answer | null> {
     const gateway = guest.phone.startsWith('255') ? 'snippe' : 'kenya'
-    if (!seen.split) pushed.push(countLines(seen.lines))
+    if (!seen.split) askedFor.push(countLines(seen.lines))
     const asksAgain = roll(4) === 0
     const question = `asks the phone ${asksAgain ? 'again ' : ''}for ${seen.due}`
-    let answer = await press(question, { do: 'push', gateway, phone: guest.phone, asksAgain })
+    let answer = await press(question, { do: 'ask phone', gateway, phone: guest.phone, asksAgain })
     for (let round = 0; answer && round < 4; round++) {
       const chance = roll(10)
       if (chance > 7) break
@@ -182,7 +182,7 @@ export async function playDay(seed: number): Promise<Run> {
     story.push(`${guest.name}: ${countLines(sale.lines)} ${guest.dish}, ${seen.due}`)
     /** In the cart, or in the split that is left of it after a restart. */
     let goods = countLines(seen.lines)
-    let pushed: number[] = []
+    let askedFor: number[] = []
     /** Only the first cart can be rung up again as it was. */
     let isFirst = true
     for (let turn = 0; goods > 0; turn++) {
@@ -191,7 +191,7 @@ export async function playDay(seed: number): Promise<Run> {
       const isDue = !seen.split || seen.split[0] < seen.split[1]
       const chance = isDue ? roll(22) : 0
       if (chance === 21 || turn > 14) {
-        guest.mayBeSold.push(pushed)
+        guest.mayBeSold.push(askedFor)
         if (seen.split) await ask({ do: 'drop split' })
         await ask({ do: 'clear' })
         return note(`${guest.name} goes away`)
@@ -199,8 +199,8 @@ export async function playDay(seed: number): Promise<Run> {
       if (seen.split && seen.lines.length > 0 && guests.length < menu.length && roll(2) === 0) {
         const back = await stepAside(guest)
         if (!back) {
-          // A phone that was asked for the whole may have paid less.
-          if (pushed.length > 0) guest.mayBeSold.push([goods, ...pushed])
+          // A phone that was asked before the split may have paid for fewer units.
+          if (askedFor.length > 0) guest.mayBeSold.push([goods, ...askedFor])
           else guest.sold += goods
           return
         }
@@ -210,7 +210,7 @@ export async function playDay(seed: number): Promise<Run> {
       }
       let answer: Answer | null
       if (chance < 9) answer = await takeByHand(guest, seen)
-      else if (chance < 16) answer = await payByPhone(guest, seen, pushed)
+      else if (chance < 16) answer = await payByPhone(guest, seen, askedFor)
       else if (chance < 19 && !seen.split) {
         const parts = 2 + roll(3)
         answer = await ask(roll(2) ? { do: 'split', parts } : { do: 'split', first: Math.ceil(seen.due / 3) })
@@ -229,7 +229,7 @@ export async function playDay(seed: number): Promise<Run> {
         if (left === goods) continue
         guest.sold += goods - left
         goods = left
-        pushed = []
+        askedFor = []
         isFirst = false
         continue
       }
@@ -250,9 +250,10 @@ export async function playDay(seed: number): Promise<Run> {
         return
       }
       if (isTold || !isFirst) {
-        // What was rung up beyond it stays here. Of pushes for more and more goods, any may be the one that was paid.
-        if (isTold && new Set(pushed).size < 2) guest.sold += pushed[0] ?? 0
-        else guest.mayBeSold.push(pushed)
+        // Units that were rung up later are not sold. Asked several times for more and more units, the phone may have
+        // paid any of these requests.
+        if (isTold && new Set(askedFor).size < 2) guest.sold += askedFor[0] ?? 0
+        else guest.mayBeSold.push(askedFor)
         return
       }
       seen = await ask({ do: 'ring up', sale })

@@ -5,14 +5,14 @@ import '../register-settings'
 import { settings } from '@/constants/settings'
 import { refreshCatalogSnapshot } from '@/services/app/catalog-snapshot-service'
 import { takeUpPayments } from '@/services/app/checkout/cut-off-payments'
-import { findHandOver, keepHandOver } from '@/services/app/checkout/kept-hand-over'
+import { findHandOver, saveHandOver } from '@/services/app/checkout/stored-hand-over'
 import { type PaymentSuccessParams, sanitizeParams } from '@/services/app/checkout/payment-success-params'
-import { checkLeftPushes } from '@/services/app/checkout/pushes/follow-pushes'
-import { payByKenyanPush } from '@/services/app/checkout/pushes/kenyan-push'
-import { listPushes, updatePush } from '@/services/app/checkout/pushes/kept-pushes'
-import { type WaitingSheet, waitingSheets } from '@/services/app/checkout/pushes/paid-push'
-import { askWhoseGoods } from '@/services/app/checkout/pushes/sale-id'
-import { payBySnippePush } from '@/services/app/checkout/pushes/snippe-push'
+import { checkPhoneRequests } from '@/services/app/checkout/phone-requests/follow-requests'
+import { payByKenyanPhone } from '@/services/app/checkout/phone-requests/kenyan-phone'
+import { listPhoneRequests, updatePhoneRequest } from '@/services/app/checkout/phone-requests/stored-requests'
+import { type WaitingSheet, waitingSheets } from '@/services/app/checkout/phone-requests/paid-request'
+import { askWhoseGoods } from '@/services/app/checkout/phone-requests/sale-id'
+import { payBySnippePhone } from '@/services/app/checkout/phone-requests/snippe-phone'
 import { recordAtOnce } from '@/services/app/checkout/record-at-once'
 import { createRecording } from '@/services/app/checkout/recording'
 import { createCart } from '@/services/domain/cart/cart-store'
@@ -108,12 +108,12 @@ function look(): Seen {
   }
 }
 
-/** Leads away from the success screen. What the register does next comes after it: until then nobody has read it. */
+/** Leaves the success screen. The cashier has read it by the time of the next order, not before. */
 let leaveScreen = () => undefined as void
 
 /** The success screen. */
 async function showSuccess(params: PaymentSuccessParams): Promise<string> {
-  const handOver = findHandOver(keepHandOver(params))!
+  const handOver = findHandOver(saveHandOver(params))!
   const recording = createRecording(handOver, { ...till, router: { dismissTo: () => undefined } })
   const { progress, leave, endSale, show } = recording
   const done = new Promise((resolve) =>
@@ -163,7 +163,7 @@ const waiting: (() => void)[] = []
 const pause = () => new Promise<void>((resolve) => waiting.push(resolve))
 appEvents.on('PAID_IN_BACKGROUND', () => (shownSheet = null))
 
-function push({ gateway, phone, asksAgain }: Extract<Order, { do: 'push' }>) {
+function askPhone({ gateway, phone, asksAgain }: Extract<Order, { do: 'ask phone' }>) {
   const { cartItems, ...payment } = paymentDue()
   const method = gateway === 'kenya' ? 'M-Pesa Kenya' : 'M-Pesa'
   const sale = {
@@ -185,27 +185,28 @@ function push({ gateway, phone, asksAgain }: Extract<Order, { do: 'push' }>) {
   shownSheet = sheet
   const paying =
     gateway === 'kenya'
-      ? payByKenyanPush(sale, 'mpesa', till, sheet, pause)
-      : payBySnippePush(sale, till, sheet, pause)
+      ? payByKenyanPhone(sale, 'mpesa', till, sheet, pause)
+      : payBySnippePhone(sale, till, sheet, pause)
   paying.catch((error) => queueAlert('Payment Error', messageOf(error)))
 }
 
 async function wait(minutes = 0) {
-  for (const kept of listPushes()) updatePush(kept, { sentAt: kept.sentAt - minutes * 60_000 })
+  for (const request of listPhoneRequests())
+    updatePhoneRequest(request, { sentAt: request.sentAt - minutes * 60_000 })
   async function hasEnded() {
     for (const goOn of waiting.splice(0)) goOn()
     return waitingSheets.size === 0
   }
-  // No sheet waits for minutes. One that a busy gateway has put off asks again a real second later.
+  // No sheet waits for minutes, but one may be about to ask a busy gateway again, a real second later.
   if (minutes > 0) await until(hasEnded)
   else await hasEnded()
-  await checkLeftPushes(till)
+  await checkPhoneRequests(till)
 }
 
 const refreshCatalog = (owner: string, locationId: string) =>
   refreshCatalogSnapshot(owner, locationId, { commit: commitCatalogSnapshot, publish: () => undefined })
 
-/** "Charge". Each dish is one guest's: rung up again after a restart, it is for the same. */
+/** "Charge". Only one guest orders a dish. So after a restart, the same goods are always the same customer's. */
 const charge = () =>
   askWhoseGoods(
     cart,
@@ -218,7 +219,7 @@ async function carryOut(order: Order): Promise<unknown> {
   leaveScreen = () => undefined
   const further = furtherOrders[order.do]
   if (further) return further(order as never)
-  if (['split', 'take', 'tender', 'push'].includes(order.do)) charge()
+  if (['split', 'take', 'tender', 'ask phone'].includes(order.do)) charge()
   switch (order.do) {
     case 'open':
       return open(order)
@@ -249,8 +250,8 @@ async function carryOut(order: Order): Promise<unknown> {
     case 'tender':
       await Promise.all([tender(), order.isLate && wait()])
       return
-    case 'push':
-      return push(order)
+    case 'ask phone':
+      return askPhone(order)
     case 'close the sheet':
       shownSheet = null
       return

@@ -1,6 +1,6 @@
 import { Stack } from 'expo-router'
 
-/** What a link or a reload opens lies above the first screen: "back" leads there. */
+/** Beneath a screen opened by a link or a reload lies the first screen, for "back". */
 export const unstable_settings = { initialRouteName: 'onboarding' }
 
 /** The signed-out screens draw their own headers. */

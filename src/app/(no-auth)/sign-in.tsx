@@ -4,6 +4,6 @@ import { SignInScreen } from '@/components/auth/SignInScreen'
 
 export default function SignIn() {
   const { email } = useLocalSearchParams<{ email?: string }>()
-  // Another address takes the place of what was typed.
+  // A link with another address replaces what was typed.
   return <SignInScreen key={email} email={email} />
 }

@@ -14,7 +14,7 @@ interface AuthActionProps {
   /** Beside the spinner while it is loading. */
   busyText?: string
   onPress: () => unknown
-  /** "outlined" for a way beside the main one. */
+  /** "outlined" for an alternative to the main button. */
   look?: 'filled' | 'outlined'
   disabled?: boolean
   loading?: boolean

@@ -79,7 +79,7 @@ async function expireSession() {
   await LargeSecureStore.setItem(supabase.auth['storageKey'], JSON.stringify(expired))
 }
 
-/** By a process that has ended since; the device's stores outlive it. */
+/** Opens a link in an earlier run of the app, whose stored data is still on the device. */
 async function useInEarlierRun(link: string) {
   jest.doMock('@/services/platform/supabase', () => ({ supabase }))
   jest.doMock('@/services/platform/kv-storage', () => ({ kvStorage }))
@@ -95,7 +95,7 @@ const announce = (event: AuthChangeEvent, session: Session | null) =>
 let ali: Account
 let bea: Account
 beforeAll(async () => {
-  // For good: the copy of the profile that a sign-in starts may still report after the last test.
+  // Never restored: the profile sync that a sign-in starts may still log after the last test.
   console.log = console.warn = console.error = () => undefined
   ;[ali, bea] = await Promise.all([signUpOwner(), signUpOwner()])
 })
@@ -235,7 +235,7 @@ describe('without a network', () => {
     })
     expect(getCachedUserId()).toBe(ali.userId)
 
-    // In reach of the backend, only its own session counts.
+    // Online, only the backend's own session counts.
     closeApp()
     goOnline()
     expect((await start()).current.user).toBeNull()

@@ -15,8 +15,8 @@ import { TextLink } from './TextLink'
 import { useCheckedField } from './useCheckedField'
 
 /** Asks for the mail with a recovery code. */
-export function ForgotPassword({ email: givenEmail }: { email?: string }) {
-  const field = useCheckedField(validateInput, givenEmail)
+export function ForgotPassword({ email: initialEmail }: { email?: string }) {
+  const field = useCheckedField(validateInput, initialEmail)
   const email = field.value
   const [isBusy, setBusy] = useState(false)
   const isShown = useIsShown()

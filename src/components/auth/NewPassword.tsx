@@ -54,7 +54,7 @@ function DeadLink() {
 function PasswordForm() {
   const { setNewPassword, showPassword, handleShowPassword } = useAuth()
   const field = useCheckedField(validateLinkPassword)
-  // It is typed only once, so it starts visible.
+  // The password is typed only once, so it starts visible: here the switch hides it.
   const isHidden = showPassword
 
   const send = async () => {

@@ -30,7 +30,7 @@ export function OTPScreen({ email, type }: { email?: string; type?: string }) {
   const isMissing = !email || !purpose
   useEffect(() => {
     if (!isMissing) return
-    // Not a dialog of this screen, which is left at once.
+    // The app's alert, not a dialog of this screen, which closes at once.
     showAlert('Verification Failed', 'Missing information. Please go back and try again.')
     handleBack()
   }, [isMissing])
@@ -39,7 +39,7 @@ export function OTPScreen({ email, type }: { email?: string; type?: string }) {
 
 const formatWait = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
-/** No reason to stay: the code was right, and cannot be used again. */
+/** The sign-up goes on all the same: the code was right, and works only once. */
 function tellPasswordUnsaved(error: unknown) {
   console.warn('[Auth] The chosen password was not saved:', error)
   showAlert('Password not saved', 'Use "Forgot password?" at your next sign-in to set it.')
@@ -86,7 +86,7 @@ function CodeForm({ email, purpose }: { email: string; purpose: CodePurpose }) {
     router.replace({ pathname: '/(no-auth)/reset-password', params: { email } })
   }
 
-  // The link of the mail may have been opened in place of the code, also in another tab.
+  // The user may have opened the mail's link instead of typing the code, even in another tab.
   const isSignedIn = user?.email === email && !isBusy
   const followLink = useEffectEvent(() => {
     if (purpose === 'signup' && isSigningUp(email)) void foundBusiness()

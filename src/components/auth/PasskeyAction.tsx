@@ -7,7 +7,7 @@ import type { SignInField } from './useSignInField'
 
 interface PasskeyActionProps {
   email?: string
-  /** Tells what goes wrong. */
+  /** Shows what goes wrong. */
   field: SignInField
   height: number
   fontSize: number

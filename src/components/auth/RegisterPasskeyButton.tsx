@@ -7,7 +7,7 @@ import { canUsePasskeys, PASSKEYS_UNAVAILABLE } from '@/services/domain/auth/pas
 
 type Look = Pick<ComponentProps<typeof Button>, 'variant' | 'icon' | 'disabled'>
 
-/** A passkey signs in to the whole account, on any device: whoever adds one is its owner. */
+/** For the owner only: a passkey signs in to the whole account, on any device. */
 export function RegisterPasskeyButton({ disabled, ...look }: Look) {
   const isForOwner = useOwnerGuard()
   const { mutateAsync: register } = useRegisterPasskey()

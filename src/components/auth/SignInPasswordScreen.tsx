@@ -18,7 +18,7 @@ import { explainFailure, validatePassword } from './sign-in-rules'
 import { TextLink } from './TextLink'
 import { useSignInField } from './useSignInField'
 
-/** The second step: the password of the address given in the first. */
+/** The second step: the password for the address typed in the first. */
 export function SignInPasswordScreen({ email = '' }: { email?: string }) {
   const { signIn } = useAuth()
   const { bodyFontSize, buttonHeight, buttonFontSize } = useAuthLayout()
@@ -28,7 +28,7 @@ export function SignInPasswordScreen({ email = '' }: { email?: string }) {
   const isShown = useIsShown()
 
   const changeEmail = () => router.dismissTo({ pathname: '/(no-auth)/sign-in', params: { email } })
-  /** An address whose sign-up code was never entered goes on where it stopped. */
+  /** If the sign-up code was never entered, the user has to enter it first. */
   const signInOrConfirm = async () => {
     try {
       await signIn(email, password)

@@ -14,10 +14,10 @@ import { validateEmailOrPhone } from './sign-in-rules'
 import { useSignInField } from './useSignInField'
 
 /** The first step: who signs in. */
-export function SignInScreen({ email: givenEmail }: { email?: string }) {
+export function SignInScreen({ email: initialEmail }: { email?: string }) {
   const { session } = useAuth()
   const { buttonHeight, buttonFontSize } = useAuthLayout()
-  const field = useSignInField(validateEmailOrPhone, givenEmail)
+  const field = useSignInField(validateEmailOrPhone, initialEmail)
   const email = field.value
 
   const next = () => {

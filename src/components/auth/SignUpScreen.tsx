@@ -13,7 +13,6 @@ import { authStyles, fadeInDown } from './auth-styles'
 import { AuthButton } from './AuthButton'
 import { WebsiteLink } from './WebsiteLink'
 
-/** The ways to sign up. */
 export function SignUpScreen() {
   const { isLoading } = useAuth()
   const { contentMaxWidth: maxWidth } = useAuthLayout()

@@ -8,7 +8,7 @@ import { useAuth } from '@/hooks/useAuth'
 import { createAuthRedirectUrl, getAuthParamsFromUrl } from '@/services/domain/auth/redirects'
 import { useAuthStore } from '@/store/useAuthStore'
 
-/** The router hands over what stands behind "#" as one parameter of that name. */
+/** The router passes the part behind "#" as a parameter of that name. */
 function buildCallbackUrl({ '#': fragment, ...params }: Record<string, string | string[]>): string {
   const single = Object.entries(params).filter(
     (param): param is [string, string] => typeof param[1] === 'string',
@@ -36,7 +36,7 @@ export function Verify() {
     let isCurrent = true
     const frame = requestAnimationFrame(async () => {
       const destination = await findDestination()
-      // Not `replace`: over a register that is open it would open a second one.
+      // Not `replace`: if a register is open beneath, that would open a second one.
       if (isCurrent) router.dismissTo(destination)
     })
     return () => {

@@ -10,7 +10,7 @@ import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 import { AuthAction } from './AuthAction'
 
 const SIDE = { phone: 24, tablet: 48 }
-/** Of a window that lies on its side; the picture has the rest. */
+/** The text's share of the width in landscape. The picture has the rest. */
 const TEXT_SHARE = 0.52
 /** The width of the heading's longer line, in font sizes. */
 const HEADING_EMS = 8.8

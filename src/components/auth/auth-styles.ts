@@ -3,7 +3,7 @@ import type { CSSAnimationProperties } from 'react-native-reanimated'
 
 import { SPACE, TOUCH_SIZE } from '@/constants/layout'
 
-/** What stands back behind title and fields, as colours of `ThemedText`. */
+/** For secondary text, as colours of `ThemedText`. */
 export const MUTED = { lightColor: '#64748B', darkColor: '#A1A1AA' }
 
 export const fadeInDown = (animationDuration: number): CSSAnimationProperties => ({
@@ -11,7 +11,7 @@ export const fadeInDown = (animationDuration: number): CSSAnimationProperties =>
   animationDuration,
 })
 
-/** Of the screens without a header. */
+/** For the screens without a header. */
 export const authStyles = StyleSheet.create({
   column: { width: '100%', alignSelf: 'center', paddingTop: SPACE.xxl },
   title: { marginBottom: SPACE.xl },

@@ -2,7 +2,7 @@ import { AnimatedInput, type AnimatedInputProps } from '@/components/ui/Animated
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { useAuth } from '@/hooks/useAuth'
 
-/** Keeps a line free for its message: leaving the field must not move the button from under the finger. */
+/** Leaving the field may show a message. It has a free line, so that the button being pressed does not move. */
 function AuthField(input: AnimatedInputProps) {
   const room = { minHeight: useIsTablet() ? 92 : 80, marginBottom: 2 }
   return <AnimatedInput autoCapitalize="none" autoCorrect={false} containerStyle={room} {...input} />

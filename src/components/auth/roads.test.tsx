@@ -164,7 +164,7 @@ test('a repeated sign-up whose password cannot be saved says so, and goes on', a
   await see(`Wizard of ${email}`)
 })
 
-/** The link has used up the code of its mail. */
+/** The link has used up the mail's code, and a new one can be sent only after a while. */
 const waitForResend = async () => {
   await see('Account Verification')
   const later = jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)

@@ -1,9 +1,9 @@
 import { isAuthRetryableFetchError } from '@supabase/supabase-js'
 
 import { checkUserExists, EMAIL_PATTERN } from '@/services/domain/auth/accounts'
-import { knownReasonOf, messageOf } from '@/utils/errors'
+import { outageReasonOf, messageOf } from '@/utils/errors'
 
-// Messages for the field; an empty one when there is nothing to say
+// Each check returns a message for the field, empty when there is nothing to say.
 
 /** Takes e-mail addresses only. */
 export function validateEmailOrPhone(text: string): string {
@@ -16,9 +16,9 @@ export const validatePassword = (text: string): string => (text ? '' : 'Password
 /** Why a sign-in with a password failed, and what to do about it. */
 export async function explainFailure(failure: unknown, email: string): Promise<string> {
   if (isAuthRetryableFetchError(failure))
-    return knownReasonOf(failure) ?? 'The server cannot be reached. Check your connection and try again.'
+    return outageReasonOf(failure) ?? 'The server cannot be reached. Check your connection and try again.'
   if (messageOf(failure) !== 'Invalid login credentials') return 'An error occurred. Please try again.'
-  // The same refusal stands for an address without an account.
+  // The service refuses an unknown address in the same way.
   const { exists, error } = await checkUserExists(email)
   return !exists && !error
     ? 'There is no account with this email. Please check the address.'

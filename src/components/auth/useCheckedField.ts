@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-/** A field whose `check` speaks up when it is left, and from then on while it is being mended. */
+/** A field that is checked when it is left, and after an error at every key. */
 export function useCheckedField(check: (text: string) => string, initialValue = '') {
   const [value, setValue] = useState(initialValue)
   const [error, setError] = useState('')

@@ -4,7 +4,7 @@ import { useAuth } from '@/hooks/useAuth'
 
 import { useCheckedField } from './useCheckedField'
 
-/** The one field of a sign-in step, under which all that goes wrong is told. */
+/** The only field of a sign-in step. All errors of the step are shown below it. */
 export function useSignInField(check: (text: string) => string, initialValue = '') {
   const { isLoading, setIsNewUser } = useAuth()
   const field = useCheckedField(check, initialValue)
@@ -17,7 +17,7 @@ export function useSignInField(check: (text: string) => string, initialValue = '
     async attempt(signIn: () => Promise<unknown>, explain: (failure: unknown) => string | Promise<string>) {
       setError('')
       setSigningIn(true)
-      // Left over when somebody signed up here and went away: the wizard is not for who comes next.
+      // Somebody may have left a sign-up here unfinished. Its wizard is not for the next user.
       setIsNewUser(false)
       try {
         await signIn()

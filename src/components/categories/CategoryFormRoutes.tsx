@@ -21,7 +21,7 @@ import { alertFailure, type CategoryValues, valuesOf } from './form/category-for
 import { CategoryForm } from './form/CategoryForm'
 import { NewCategoryForm } from './form/NewCategoryForm'
 
-/** The parent is "" for none, and absent when none was chosen. */
+/** `selectedParentId` is "" for no parent, and missing when nothing was chosen. */
 type Params = { categoryId?: string; selectedParentId?: string; selectedParentName?: string }
 
 export function CreateCategory() {
@@ -35,7 +35,7 @@ export function EditCategory() {
 }
 
 function EditRoute({ id, parentId }: { id: string; parentId?: string }) {
-  // Held here: a deletion takes the record out of the cache before it is known to succeed.
+  // A copy: a deletion takes the category out of the cache before the backend has agreed.
   const [category, setCategory] = useState<Category>()
   const { data, isError, error, refetch } = useCategory(id, { enabled: !category })
   if (data && !category) setCategory(data)

@@ -15,7 +15,7 @@ type PickerParams = Partial<
   Record<'currentCategoryId' | 'selectedParentId' | 'returnTo' | 'categoryName', string>
 >
 
-/** The picker by address. The forms show it in place, and so keep their entries. */
+/** The picker as a route. The forms show it in place instead, which keeps their entries. */
 export function ParentCategorySelection() {
   const {
     currentCategoryId,
@@ -60,7 +60,7 @@ export function MoveCategoryConfirmation() {
   const { categoryId = '', categoryName, newParentId, newParentName } = useLocalSearchParams<MoveParams>()
   const may = usePermissionGuard('inventory')
   const update = useUpdateCategory()
-  // The ids are what is written, so the names are theirs, whatever the address calls them.
+  // The move is saved by id, so the name comes from the id too, and not from the address.
   const name = useCategoryName(categoryId) ?? (categoryName || 'this category')
   const parentName = useCategoryName(newParentId) ?? (newParentName || 'another category')
 

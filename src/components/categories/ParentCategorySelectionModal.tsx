@@ -30,7 +30,7 @@ interface PickerProps {
   onSelected?: () => void
 }
 
-/** What makes the picker the one of "Move to". */
+/** Turns the picker into that of "Move to". */
 export const movePicker = (name: string) => ({
   title: 'Move to',
   description: `Select a new parent category for ${name}.`,
@@ -44,15 +44,15 @@ export function ParentCategorySelectionModal({
   selectedParentId,
   ...picker
 }: PickerProps & { visible: boolean; selectedParentId?: string | null }) {
-  const given = selectedParentId || null
-  // A tapped row outlasts a dismissal, but not another preselection.
-  const [tap, setTap] = useState({ given, id: given })
+  const preselectedId = selectedParentId || null
+  // The tapped row stays chosen when the sheet is closed, but not when another one is preselected.
+  const [tap, setTap] = useState({ preselectedId, id: preselectedId })
   if (!visible) return null
   return (
     <Picker
       {...picker}
-      chosenId={tap.given === given ? tap.id : given}
-      onTap={(id) => setTap({ given, id })}
+      chosenId={tap.preselectedId === preselectedId ? tap.id : preselectedId}
+      onTap={(id) => setTap({ preselectedId, id })}
     />
   )
 }
@@ -94,7 +94,7 @@ function Picker({
   )
   function confirm() {
     const chosen = chosenId === null ? null : options.find(({ id }) => id === chosenId)
-    // A parent that is not on offer, as one that lies deeper, stays until a row is tapped.
+    // A stored parent that is not in the list, such as a subcategory, stays until a row is tapped.
     if (chosen === undefined) return onClose()
     onSelect(chosen)
     onSelected()

@@ -51,17 +51,17 @@ test('the edit form keeps a parent that lies deeper, and tells the sale screen',
 })
 
 test.each([
-  { which: 'teas', says: /associated with existing items/, isKept: true },
-  { which: 'drinks', says: /with 1 subcategories/, isKept: true },
-  { which: 'food', says: /^Category deleted successfully\.$/, isKept: false },
-] as const)('the edit form is asked to delete $which', async ({ which, says, isKept }) => {
+  { which: 'teas', says: /associated with existing items/, isStillThere: true },
+  { which: 'drinks', says: /with 1 subcategories/, isStillThere: true },
+  { which: 'food', says: /^Category deleted successfully\.$/, isStillThere: false },
+] as const)('the edit form is asked to delete $which', async ({ which, says, isStillThere }) => {
   const shop = await openShop()
   const { router } = await renderScreen(<EditCategory />, { params: { categoryId: shop[which] } })
   await press('Delete Category')
   await answerAlert('Delete')
   expect((await answerAlert()).message).toMatch(says)
-  expect(Boolean(await shop.category({ id: shop[which] }))).toBe(isKept)
-  expect(router.back).toHaveBeenCalledTimes(isKept ? 0 : 1)
+  expect(Boolean(await shop.category({ id: shop[which] }))).toBe(isStillThere)
+  expect(router.back).toHaveBeenCalledTimes(isStillThere ? 0 : 1)
 })
 
 test('a category that cannot be read is not offered for editing', async () => {

@@ -7,7 +7,7 @@ import { QueryList } from '@/components/ui/list/QueryList'
 import { COUNTRY_CODES } from '@/services/domain/customer-service/phone-numbers'
 
 interface CountryCodePickerProps {
-  /** It need not be one of the list. */
+  /** May be missing in the list. */
   selectedCountryCode: string
   onSelect: (code: string) => void
 }

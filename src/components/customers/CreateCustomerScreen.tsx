@@ -28,11 +28,11 @@ interface CreateCustomerScreenProps {
   /** In place of the route's `customerId`. */
   customerIdOverride?: string
   onClose?: () => void
-  /** With what was written, before it closes. */
+  /** Called with the saved fields, before the form closes. */
   onSaved?: (saved: Partial<Customer>) => void
 }
 
-/** Creates a customer or, given an id, edits one. */
+/** Creates a customer or, with an id, edits one. */
 export function CreateCustomerScreen({
   visible = true,
   presentation,

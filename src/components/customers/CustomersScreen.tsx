@@ -22,18 +22,18 @@ export function CustomersScreen() {
   const directory = useCustomerDirectory(online)
   const { query, rows, count } = directory
   const { mayCreate, mayEdit } = useCustomerRights()
-  const [held, setHeld] = useState<Customer | null>(null)
+  const [chosen, setChosen] = useState<Customer | null>(null)
   // Every tap on a row reads its activity again.
   const [taps, setTaps] = useState(0)
   const [form, setForm] = useState<'create' | 'edit' | null>(null)
   useFailureAlert(useIsInFront() && query.isError, 'Failed to load customers. Please try again.')
 
-  const selected = rows.find(({ id }) => id === held?.id) ?? held
+  const selected = rows.find(({ id }) => id === chosen?.id) ?? chosen
   const closeForm = () => setForm(null)
-  const deselect = () => setHeld(null)
+  const deselect = () => setChosen(null)
 
   function select(customer: Customer) {
-    setHeld(customer)
+    setChosen(customer)
     setTaps(taps + 1)
     closeForm()
   }
@@ -46,7 +46,7 @@ export function CustomersScreen() {
         <CreateCustomerScreen
           presentation="embedded"
           customerIdOverride={selected.id}
-          onSaved={(saved) => setHeld({ ...selected, ...saved })}
+          onSaved={(saved) => setChosen({ ...selected, ...saved })}
           onClose={closeForm}
         />
       )

@@ -16,7 +16,7 @@ import { handleBack } from '@/services/domain/app-functions'
 import { type LoyaltyQualification, unqualified } from '@/services/domain/loyalty-service/qualification'
 
 interface Embedding {
-  /** Given where it stands inside the screen on which a sale ends. */
+  /** Set when this is shown inside the payment-success screen. */
   onSkip?: () => void
   paymentIdOverride?: number
   amountOverride?: number

@@ -17,11 +17,11 @@ import { ImportButton } from './form/ImportButton'
 interface NewCustomerProps {
   onClose: () => void
   onCustomerCreated?: (customer: CartCustomer) => void
-  /** Before the contact import opens: for a caller whose own sheet would cover it. */
+  /** Called before the contact import opens, so that the caller can close a sheet that would cover it. */
   onLeave?: () => void
 }
 
-/** The short form for a customer who stands at the register. When the connection goes, the device keeps them. */
+/** The short form for a customer at the register. Without a connection, the customer is saved on the device. */
 export function NewCustomerModal({ visible, ...form }: NewCustomerProps & { visible: boolean }) {
   return visible ? <NewCustomerForm {...form} /> : null
 }

@@ -11,7 +11,7 @@ export const getCustomerInitials = (customer: CustomerName): string => initials(
 export const contactLine = ({ phone_number, email }: Contact): string =>
   [phone_number, email].filter(Boolean).join(' | ')
 
-/** Below "no match". A regular who is not among the copies would get a second card, and the points would be on two. */
+/** Shown below "no match". Otherwise a regular who is not on this device gets a second card, with points on both. */
 export const searchedOnly = (isOnline: boolean): string | undefined =>
   isOnline
     ? undefined

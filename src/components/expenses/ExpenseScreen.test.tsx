@@ -3,7 +3,7 @@ import { rmSync } from 'node:fs'
 import { notifyManager } from '@tanstack/react-query'
 import { act, screen, waitFor } from '@testing-library/react-native'
 
-import { holdReads } from '@test/held-answers'
+import { holdReads } from '@test/late-answers'
 import { loseAnswers } from '@test/lost-answers'
 import { answerAlert } from '@test/notices'
 import { goOffline, goOnline } from '@test/owner-session'
@@ -30,7 +30,7 @@ async function shopWithBill(bill = {}) {
   return { ...shop, id: await shop.add('pos_expenses', row) }
 }
 
-/** The cache tells the screen a turn after it has the answer. Until then the actions that pay still rest. */
+/** The screen hears of the answer a moment after the cache. Until then its payment buttons are off. */
 const readAgain = () =>
   act(async () => {
     await queryClient.invalidateQueries({ queryKey: expenseKeys.all })

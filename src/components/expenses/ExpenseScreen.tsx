@@ -52,10 +52,10 @@ export function ExpenseScreen() {
   const [tab, setTab] = useState<Tab>('bill')
   const [text, setText] = useState('')
   const [view, setView] = useState<'list' | 'details' | 'pay' | 'create' | 'edit'>('list')
-  // What a form is about. A colleague may pay or delete it meanwhile, and then the list no longer has it.
+  // The bill or vendor of the open form. If a colleague pays or deletes it, the list no longer has it.
   const [opened, setOpened] = useState<{ bill: Expense | null; vendor: Vendor | null } | null>(null)
 
-  // A tab stays mounted, and the cache does not hear of the network: neither would read the lists again.
+  // Nothing else reads the lists again when the tab is opened again or the network is back.
   const isInFront = useIsInFront()
   const readAgain = useEffectEvent(() => {
     void bills.refetch({ cancelRefetch: false })
@@ -65,7 +65,7 @@ export function ExpenseScreen() {
     if (isOnline && isInFront) readAgain()
   }, [isOnline, isInFront])
 
-  // A form outlasts a moment without a network: its entries are nowhere else.
+  // An open form stays when the network goes: its entries are saved nowhere else.
   const holdsForm = view !== 'list' && view !== 'details'
   const offline = <EmptyState iconName="cloud-offline-outline" title="You're offline" subtitle={OFFLINE} />
   if (!isOnline && !holdsForm) {
@@ -94,9 +94,9 @@ export function ExpenseScreen() {
   const search = { value: text, onChange: setText }
 
   function detail() {
-    const held = holdsForm ? opened : null
-    const bill = tab === 'bill' && (selectedExpense ?? held?.bill)
-    const vendor = tab === 'vendor' && (selectedVendor ?? held?.vendor)
+    const inForm = holdsForm ? opened : null
+    const bill = tab === 'bill' && (selectedExpense ?? inForm?.bill)
+    const vendor = tab === 'vendor' && (selectedVendor ?? inForm?.vendor)
     if (view === 'create') {
       return tab === 'bill' ? (
         <CreateExpenseModal onClose={showList} />

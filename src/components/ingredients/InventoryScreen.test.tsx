@@ -1,6 +1,6 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
-import { holdReads } from '@test/held-answers'
+import { holdReads } from '@test/late-answers'
 import { loseAnswers } from '@test/lost-answers'
 import { answerAlert } from '@test/notices'
 import { fill, press, renderScreen } from '@test/render-screen'

@@ -10,7 +10,7 @@ import { CodeSources } from './scanner/CodeSources'
 interface AutoCreateScannerModalProps {
   visible: boolean
   onClose: () => void
-  /** Is given the code in its formatted form. */
+  /** Called with the formatted code. */
   onBarcodeProcessed: (barcode: string) => void
   title?: string
   /** The target under which it takes codes from the camera's route. */

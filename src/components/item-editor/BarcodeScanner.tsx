@@ -6,7 +6,7 @@ import { appEvents } from '@/services/platform/events'
 import { BARCODE_SCANNED_EVENT, BARCODE_SCANNER_CLOSED_EVENT } from './barcode-scans'
 import { Scanner } from './scanner/Scanner'
 
-/** The camera as a route. It leaves by itself: whoever listens to its events must not go back too. */
+/** The camera as a route. It closes itself: whoever listens to its events must not go back too. */
 export function BarcodeScanner() {
   const { fromScreen, target } = useLocalSearchParams<{ fromScreen?: string; target?: string }>()
   return (

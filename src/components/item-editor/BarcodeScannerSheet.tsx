@@ -6,7 +6,7 @@ import { Scanner } from './scanner/Scanner'
 interface BarcodeScannerSheetProps {
   visible?: boolean
   onScanned: (barcode: string) => void
-  /** Follows a read by itself. */
+  /** Also called after a read. */
   onClose: () => void
 }
 

@@ -10,7 +10,7 @@ import {
 import type { CostMode, ItemVariation } from '@/types/catalog'
 
 interface CostSourceBadgeProps {
-  /** Outranks the variation. */
+  /** Takes the place of the variation's own mode. */
   mode?: CostMode
   variation?: Pick<ItemVariation, 'cost_mode' | 'cost_price' | 'recipes'>
   compact?: boolean

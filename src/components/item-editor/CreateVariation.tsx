@@ -26,7 +26,7 @@ function announce(values: typeof BLANK) {
   if (!name) return refuse('Please enter a variation name')
   if (price <= 0) return refuse('Please enter a valid price')
   const variation = newVariationDraft({ name, price, stock_quantity: Number(values.stock) })
-  // It names no item: only an open form knows which one is meant.
+  // The variation names no item: only an open form knows which one is meant.
   return (
     appEvents.offer('VARIATION_CREATED_EVENT', variation) ||
     refuse('No item is open. Open the item, and add the variation there.')

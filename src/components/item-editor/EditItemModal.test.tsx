@@ -198,7 +198,7 @@ test('a barcode that belongs to another item is stored only after a warning that
     { barcode: '400-6381-33393-1' },
   ])
 
-  // What is stored already is no question at the next save.
+  // Nobody is asked again about a barcode that is stored already.
   screen.unmount()
   onClose.mockClear()
   await shop.openLayer()
@@ -290,7 +290,7 @@ test('a removed picture and department are stored as none, and chosen modifiers 
 
 test.each([
   { why: 'were read', isRead: true },
-  { why: 'are not known', isRead: false },
+  { why: 'could not be read', isRead: false },
 ])('recipe links that $why stay as they are', async ({ isRead }) => {
   const shop = await openShop()
   for (const name of ['Leaves', 'Milk']) {

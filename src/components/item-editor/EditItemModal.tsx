@@ -12,7 +12,7 @@ import type { PassedLists } from './item/useItemEditor'
 
 interface EditItemModalProps extends PassedLists {
   isVisible: boolean
-  /** As the caller's list holds it. Without its variations it is read afresh. */
+  /** The row of the caller's list. Without its variations the item is read again. */
   item: CatalogItem | null | undefined
   onClose: () => void
   /** After a save or a deletion; `onClose` follows. */
@@ -20,14 +20,14 @@ interface EditItemModalProps extends PassedLists {
 }
 
 export function EditItemModal({ isVisible, item, ...props }: EditItemModalProps) {
-  return isVisible && item ? <ItemLayer key={item.id} given={item} {...props} /> : null
+  return isVisible && item ? <ItemLayer key={item.id} listed={item} {...props} /> : null
 }
 
-type ItemLayerProps = Omit<EditItemModalProps, 'isVisible' | 'item'> & { given: CatalogItem }
+type ItemLayerProps = Omit<EditItemModalProps, 'isVisible' | 'item'> & { listed: CatalogItem }
 
-function ItemLayer({ given, onClose, onItemUpdated, ...lists }: ItemLayerProps) {
+function ItemLayer({ listed, onClose, onItemUpdated, ...lists }: ItemLayerProps) {
   const missing = 'Could not load item details. Please try again.'
-  const item = useOpenedItem({ itemId: given.id, given, missing, onClose })
+  const item = useOpenedItem({ itemId: listed.id, listed, missing, onClose })
   const finish = () => {
     onItemUpdated?.()
     onClose()

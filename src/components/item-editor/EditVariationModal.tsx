@@ -12,7 +12,7 @@ interface EditVariationModalProps {
   /** Read once, when the editor opens. */
   variation: VariationDraft | null | undefined
   itemId: string
-  /** The item's: for the stock of a variation without a unit. */
+  /** The item's unit, for a variation without one. */
   unitAbbreviation?: string
   /** `onClose` follows both. */
   onVariationUpdated: (variation: VariationDraft) => void

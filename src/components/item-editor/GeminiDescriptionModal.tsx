@@ -14,7 +14,7 @@ import { DescriptionResult, type Outcome } from './description/DescriptionResult
 interface GeminiDescriptionModalProps {
   visible: boolean
   onClose: () => void
-  /** The keywords at first. A later name does not replace them. */
+  /** The first keywords. A later name does not replace them. */
   productName?: string
   onDescriptionGenerated?: (description: string) => void
 }

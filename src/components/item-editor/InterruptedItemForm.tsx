@@ -18,7 +18,7 @@ async function withPicture(form: InterruptedForm): Promise<InterruptedForm> {
   return { ...form, values: { ...form.values, tile } }
 }
 
-/** Brings back, once the register is open again, the item's form that Android has ended behind the camera. */
+/** Android may end the app behind the camera. Brings the item's form back once the register is open again. */
 export function InterruptedItemForm({ isPinDue }: { isPinDue: boolean }) {
   const [left] = useState(findInterruptedForm)
   const isBack = useRef(false)

@@ -15,7 +15,7 @@ export interface PosTile {
   imageUri: string | null
   color: string | null
   label: string
-  /** The file behind `imageUri` when that was picked here: a browser's address tells nothing of its kind. */
+  /** The picked file behind `imageUri`: a browser's address does not tell the kind of file. */
   pickedFile?: PickedFile
 }
 
@@ -23,7 +23,7 @@ interface PosTileModalProps {
   visible: boolean
   onClose: () => void
   onSave: (tile: PosTile) => void
-  /** Gets the tile as it is when the camera or the library is opened, and null when that has answered. */
+  /** Called with the tile when the camera or the library opens, and with null when it has answered. */
   onTaking?: (tile: PosTile | null) => void
   initialImageUri?: string | null
   initialColor?: string | null

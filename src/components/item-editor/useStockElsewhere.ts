@@ -6,25 +6,25 @@ import { useItems } from '@/hooks/queries/useItems'
 type StockById = Map<string, number>
 
 /**
- * Registers go on selling while a form is open, and who counts the shelf holds it against what the form shows. Tells by
- * how much the stock of a variation has changed since; not during a save, which is about to show its own.
+ * Other registers go on selling while a form is open. Tells it by how much a variation's stock has changed, so that
+ * its figure can be compared with the shelf. Pauses during a save, which changes the stock itself.
  */
 export function useStockElsewhere<Values extends FieldValues>(
   itemId: string | undefined,
   control: Control<Values>,
   onChange: (changeOf: (variationId: string) => number) => void,
 ): void {
-  // What this device has, without a request: every sale in the shop comes by there.
+  // From this device's cache, without a request: every sale in the shop updates it.
   const variations = useItems({ enabled: false }).data?.find(({ id }) => id === itemId)?.variations
   const { isSubmitting } = useFormState({ control })
-  const known = useRef<StockById>(null)
+  const lastStock = useRef<StockById>(null)
   const tell = useEffectEvent(onChange)
 
   useEffect(() => {
     if (!variations || isSubmitting) return
-    const before = known.current
+    const before = lastStock.current
     const now: StockById = new Map(variations.map(({ id, stock_quantity }) => [id, stock_quantity ?? 0]))
-    known.current = now
+    lastStock.current = now
     const changeOf = (id: string) => (now.get(id) ?? 0) - (before?.get(id) ?? now.get(id) ?? 0)
     if (before && variations.some(({ id }) => changeOf(id) !== 0)) tell(changeOf)
   }, [variations, isSubmitting])

@@ -23,7 +23,7 @@ function changeItem(item: CatalogItem, edit: VariationEdit) {
   return { opened, values: complete({ ...opened, ...followed }) }
 }
 
-/** For the routes of variations and stock: what no open form has taken is stored at once. */
+/** For the routes of variations and stock. A result that no open form takes is stored at once. */
 export function useVariationStore() {
   const may = usePermissionGuard('inventory')
   const update = useUpdateItem()

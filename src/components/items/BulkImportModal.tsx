@@ -9,7 +9,7 @@ interface BulkImportModalProps {
   onImportComplete?: () => void
 }
 
-/** Each opening starts afresh, but for the switch. */
+/** Each opening starts afresh, except for the switch to overwrite. */
 export function BulkImportModal({ isVisible, ...sheet }: BulkImportModalProps) {
   const [overwrite, setOverwrite] = useState(false)
   return isVisible ? <ImportSheet {...sheet} overwrite={overwrite} onOverwriteChange={setOverwrite} /> : null

@@ -1,7 +1,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
 import { aBigSnapshot } from '@test/catalog'
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { alerts, answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { fill, PHONE, press, renderScreen, resize } from '@test/render-screen'
@@ -259,13 +259,13 @@ describe('the import', () => {
     let release = () => {}
     const seen = new Promise<void>((resolve) => (release = resolve))
     const send = globalThis.fetch
-    const held = jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, request) => {
+    const sending = jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, request) => {
       if (String(url).includes('/add_items')) await seen
       return send(url, request)
     })
     await pick(...Array(59).fill(',1'), 'New,5,Snacks')
     await screen.findByText('Importing... 50 of 60')
-    held.mockRestore()
+    sending.mockRestore()
     release()
     await screen.findByText('Import Complete')
     for (const text of ['2%', '1 new category created', 'Failed Items (59)', '+49 more failed items']) {
@@ -279,8 +279,8 @@ describe('the import', () => {
 
   test('a second import tells what is still missing, and a shop without stock can begin', async () => {
     await open()
-    const known = Array.from({ length: 12 }, (_, index) => `Soap ${index},5`)
-    await pick(...known)
+    const soaps = Array.from({ length: 12 }, (_, index) => `Soap ${index},5`)
+    await pick(...soaps)
     await screen.findByText('12 items have no stock yet. They cannot be sold until you enter it.')
     await press('Sell out-of-stock items', 'switch')
     expect(useCheckoutSettingsStore.getState().allowOutOfStockSales).toBe(true)
@@ -288,7 +288,7 @@ describe('the import', () => {
     await press('Done')
 
     await press('Import')
-    await pick(...known, 'Rice,cheap')
+    await pick(...soaps, 'Rice,cheap')
     await screen.findByLabelText('1 Failed')
     const texts = screen.getAllByText(/^(Failed Items|Rice|Already in|\+)/).map(({ children }) => children[0])
     expect(texts).toEqual(['Failed Items (1)', 'Rice', 'Already in the catalog (12)', '+2 more'])

@@ -30,7 +30,7 @@ export function Items() {
   const isWide = useWindowDimensions().width >= SIDEBAR_MIN_WIDTH
   const Navigation = isWide ? Sidebar : PillBar
   const Content = SCREENS[activeTab]
-  // A record left open would be saved into the next location, and be given its items.
+  // After a switch of location, a record left open would be saved there.
   const locationId = useCurrentLocation()?.id
   return (
     <Screen>

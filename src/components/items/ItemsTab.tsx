@@ -38,7 +38,7 @@ export function ItemsTab() {
   const edited = useEditedItem()
 
   async function refresh() {
-    // A form that has saved has begun a read already.
+    // After a save, a form has already started to read.
     const { error } = await items.refetch({ cancelRefetch: false })
     if (!error) return
     console.error('[ItemsTab] Refresh failed:', error)
@@ -47,7 +47,7 @@ export function ItemsTab() {
   const show = (form: typeof open) => may('create', MAY_NOT_CREATE) && setOpen(form)
   const close = () => setOpen(null)
   const form = open ? 'create' : edited.item && 'update'
-  // A form only hidden would come back with the right, over whatever is shown by then.
+  // Closed, not hidden: otherwise it would come back over another screen, with the next operator who may create.
   if (open && !canCreate) close()
   if (edited.item && !canEdit) edited.close()
   const tellWhyClosed = useEffectEvent((closed: 'create' | 'update') => {

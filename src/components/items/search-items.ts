@@ -2,7 +2,7 @@ import { storedFormsOf } from '@/services/domain/pos-service/barcodes'
 import type { CatalogItem } from '@/types/catalog'
 import { getItemSearchText, normalizeItemSearchQuery } from '@/utils/item-search'
 
-/** Made at the first search of a list, which is never changed in place: a keystroke then only compares. */
+/** Made at a list's first search, so that each further key only compares. Lists are never changed in place. */
 const textsOfLists = new WeakMap<CatalogItem[], string[]>()
 
 /** A scanned code also finds the item that has it stored with hyphens. */

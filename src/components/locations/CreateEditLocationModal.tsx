@@ -55,7 +55,7 @@ export function CreateEditLocationModal({ location, onClose, onSuccess }: Create
 
   async function handleSubmit(values: LocationFormValues, edit: EditOf<LocationFormValues>) {
     if (!userId) return false
-    // The service has logged a check that failed. The save that follows tells the user.
+    // The service has logged the failed check. The save below tells the user.
     if (!(await LocationService.isNicknameUnique(values.nickname, userId, id).catch(() => true))) {
       form.setError('nickname', { message: 'This nickname is already in use' }, { shouldFocus: true })
       return false

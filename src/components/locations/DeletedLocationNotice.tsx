@@ -7,13 +7,13 @@ import { placeNameOf } from '@/utils/location-names'
 
 import { useRequestSwitch } from './useLocationChoice'
 
-/** A start finds out by itself that its location was deleted, and moves on. */
+/** Right after a start, the register leaves a deleted location by itself within this time. */
 const PATIENCE_MS = 1500
 
 /**
- * Asks a running register to leave a location that was deleted on another one, anew after each sale: the backend moves
- * the open tickets of such a location to the first one, so that no list here has them. For the tabs alone: elsewhere a
- * guest may still wait for a receipt. Draws nothing.
+ * Asks the operator to leave a location that was deleted on another register, again after each sale. Its open tickets
+ * are at the first location by now, and missing in the lists here. Only over the tabs: on other screens a guest may
+ * be waiting for a receipt.
  */
 export function DeletedLocationNotice() {
   const here = useCurrentLocation()

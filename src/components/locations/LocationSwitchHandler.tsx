@@ -34,7 +34,7 @@ export function LocationSwitchHandler({ children }: { children: ReactNode }) {
     })
     return () => {
       stop()
-      // Nobody is left to end a switch, and its flag would refuse all later ones.
+      // Nobody else ends a switch that is cut off here, and its flag would refuse all later ones.
       useLocationStore.getState().clearSwitchingState()
     }
   }, [])

@@ -70,7 +70,7 @@ test('an open screen follows what another register changes', async () => {
   expect(await theSwitch()).not.toBeChecked()
 })
 
-test('offline it shows the held policy, and only the device setting works', async () => {
+test("offline it shows the device's copy of the policy, and only the device setting works", async () => {
   goOffline()
   await show()
   await screen.findByText('You’re offline')

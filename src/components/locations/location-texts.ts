@@ -3,7 +3,7 @@ import type { Location } from '@/types/location'
 /** A location that was not made on a register may have no nickname. */
 export const nicknameOf = ({ nickname, name }: Location): string => nickname || name
 
-/** Blanks count, unless there is nothing else. */
+/** Spaces count, unless there is nothing else. */
 export function searchLocations(locations: Location[], text: string): Location[] {
   if (!text.trim()) return locations
   const wanted = text.toLowerCase()

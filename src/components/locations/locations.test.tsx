@@ -1,7 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { anItem } from '@test/catalog'
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { alerts, answerAlert, toasts } from '@test/notices'
 import { failNext } from '@test/owner-session'
 import { fill, PHONE, press, renderScreen, TABLET } from '@test/render-screen'
@@ -182,7 +182,7 @@ describe('the switcher', () => {
 
   test('takes no ticket to another location', async () => {
     const { cart } = await open('Switch Location')
-    act(() => cart.setState({ currentTicketId: 'held' }))
+    act(() => cart.setState({ currentTicketId: 'ticket' }))
     await press('Harbour')
     expect((await answerAlert()).message).toMatch(/holds a ticket/)
     expect(currentId()).toBe(shop.locationId)

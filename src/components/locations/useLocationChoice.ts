@@ -27,11 +27,11 @@ export function useFreshLocations() {
   }
 }
 
-/** Whoever works at one location alone could neither open the register at another nor bring it back. */
+/** False for a member of one location only: at another, they could neither open the register nor switch it back. */
 function mayComeBack(locationId: string): boolean {
   const { isOwner, currentTeamMember } = useTeamStore.getState()
   const workplace = currentTeamMember?.location_id
-  // The staff of a deleted location works at all others.
+  // Staff of a deleted location may work at all others.
   const isBound = useLocationStore.getState().locations.some(({ id }) => id === workplace)
   return isOwner() || !isBound || workplace === locationId
 }

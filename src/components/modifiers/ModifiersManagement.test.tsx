@@ -1,6 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react-native'
 
-import { holdReads } from '@test/held-answers'
+import { holdReads } from '@test/late-answers'
 import { answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'
@@ -105,10 +105,10 @@ test('nameless options are dropped, and a maximum of 0 is no limit', () => {
 })
 
 test('a price takes no more than three decimals, and steps by a half down to 0', () => {
-  expect(['1.25', '1.2555', '1a', '-'].map((typed) => keepPrice(typed, 'held'))).toEqual([
+  expect(['1.25', '1.2555', '1a', '-'].map((typed) => keepPrice(typed, 'before'))).toEqual([
     '1.25',
-    'held',
-    'held',
+    'before',
+    'before',
     '-',
   ])
   expect([stepPrice('1', 1), stepPrice('-1.50', 1), stepPrice('', -1)]).toEqual(['1.50', '0.00', '0.00'])

@@ -50,9 +50,9 @@ export function findLack({ name, options }: { name: string; options: { name: str
   return options.some((option) => option.name.trim()) ? null : 'Name at least one option.'
 }
 
-/** An edit that leads to no price is ignored. Of three decimals the field asks whether they are thousands. */
-export const keepPrice = (typed: string, held: string): string =>
-  /^-?[\d,]*(\.\d{0,3})?$/.test(typed) ? typed : held
+/** Refuses a key that leads to no price. Three decimals pass: the form asks whether they are thousands. */
+export const keepPrice = (typed: string, previous: string): string =>
+  /^-?[\d,]*(\.\d{0,3})?$/.test(typed) ? typed : previous
 
 export const stepPrice = (price: string, direction: -1 | 1): string =>
   Math.max((parseAmount(price) ?? 0) + direction * 0.5, 0).toFixed(2)

@@ -78,7 +78,7 @@ function useProfileVerdict(): Verdict {
   const isFounding = useIsFoundingBusiness()
   const [found, setFound] = useState<{ userId: string; profile: BusinessProfile | null } | null>(null)
 
-  // What else the event tells arrives as the stored profile.
+  // The event's other changes arrive with the stored profile.
   useEffect(
     () =>
       appEvents.on('profile_updated', ({ completedOnboarding }) => {

@@ -16,7 +16,7 @@ interface Props {
   onDevicePress?: (printer: SavedPrinter) => void
 }
 
-/** With its day, unless that is today: somebody has forgotten to clock out. */
+/** The time of a clock-in, with its day unless that is today: somebody may have forgotten to clock out. */
 function timeOf(text: string | undefined, now: number): string {
   if (!text) return ''
   const moment = new Date(text)

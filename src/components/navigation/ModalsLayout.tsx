@@ -4,7 +4,7 @@ import { RouteStack } from './RouteStack'
 
 const fromBottom: NativeStackNavigationOptions = { animation: 'slide_from_bottom' }
 const fullScreen: NativeStackNavigationOptions = { presentation: 'fullScreenModal', ...fromBottom }
-/** Draws a card of its own over the screen below. */
+/** For a screen that draws a card of its own over the one below. */
 const transparent: NativeStackNavigationOptions = { presentation: 'transparentModal' }
 
 /** All others are plain sheets. */

@@ -8,7 +8,7 @@ import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosRuntimeDecision } from '@/store/usePosRuntimePolicyStore'
 
-/** Keeps the settings closed while the register is offline for too long to be trusted with them. */
+/** Covers the settings when the register has been offline for too long to be trusted with them. */
 export function RestrictedOverlay() {
   const palette = usePalette()
   const { mode } = usePosRuntimeDecision()

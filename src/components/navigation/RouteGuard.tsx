@@ -21,7 +21,10 @@ import { useHandOvers } from './useHandOvers'
 /** The folder whose navigator is being drawn. */
 const Folder = createContext('/(auth)')
 
-/** These work beneath the PIN pad: the start waits for the first, and money already taken for the last. */
+/**
+ * These are mounted even beneath the PIN pad: the start waits for the sale screen, and the payment-success screen
+ * records money already taken.
+ */
 const BENEATH_THE_PAD = [SALE_SCREEN, '/(auth)/(modals)', '/(auth)/(modals)/payment-success']
 
 /** The `screenLayout` of every signed-in navigator. */
@@ -41,7 +44,7 @@ function RouteGuard({ name, children }: { name: string; children: ReactNode }) {
   const isWaiting = isLocked && !staysBeneath
   const handOvers = useHandOvers(isLocked || staysBeneath)
 
-  // What was open when the register locked stays so behind the pad: a form keeps its entries.
+  // A screen that was open when the register locked stays mounted behind the pad, so that a form keeps its entries.
   const [isOpen, setOpen] = useState(!isWaiting && mayRead)
   if (!isWaiting && isOpen !== mayRead) setOpen(mayRead)
 
@@ -50,7 +53,7 @@ function RouteGuard({ name, children }: { name: string; children: ReactNode }) {
   return (
     <Reachable isHidden={isWaiting}>
       {isOpen ? (
-        // Its sheets and questions are windows of their own, which the pad might come up beneath.
+        // A screen's sheets and questions are windows of their own, which could cover the pad.
         <Concealed value={isLocked}>
           <Folder key={handOvers} value={path}>
             {children}
@@ -68,7 +71,7 @@ function Reachable({ isHidden, children }: { isHidden: boolean; children: ReactN
   const isInFront = useIsFocused()
   const frame = useRef<View>(null)
   useLayoutEffect(() => {
-    // React Native Web hands on no `inert`.
+    // React Native Web ignores the `inert` property.
     if (Platform.OS === 'web') Object.assign(frame.current!, { inert: isHidden || !isInFront })
   }, [isHidden, isInFront])
   return (

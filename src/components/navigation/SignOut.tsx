@@ -15,8 +15,7 @@ export function SignOut({ children }: { children: (leave: () => Promise<void>) =
   const leave = async () => {
     if (!(await confirmSignOut())) return
     setLeaving(true)
-    // It clears the operator and the location itself, once the backend has let the user go. The end of the session
-    // leads to the welcome screen: by the time that this returns, the next one may be signing in there.
+    // It also clears the operator and the location. When it returns, the next user may already be signing in.
     await signOut()
     setLeaving(false)
   }

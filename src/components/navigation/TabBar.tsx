@@ -36,7 +36,7 @@ export function TabBar({ state, navigation, clockButton }: TabBarProps) {
       const color = isActive ? palette.primaryText : palette.mutedText
       const open = () => {
         notifyPosActivity()
-        // The stack within an open tab goes back to its first screen by this.
+        // On this event, the stack of an open tab goes back to its first screen.
         const event = navigation.emit({ type: 'tabPress', target: route.key, canPreventDefault: true })
         if (!isActive && !event.defaultPrevented) navigation.navigate(route.name, route.params)
       }

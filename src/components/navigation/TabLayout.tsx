@@ -63,7 +63,7 @@ export function TabLayout() {
   )
 }
 
-/** Again for another user or location. */
+/** Loads the tickets again for another user or location. */
 function useTicketsPreload() {
   const { preloadForRoute } = useRoutePreloader()
   useEffect(() => void preloadForRoute({ route: 'tickets', priority: 'low' }), [preloadForRoute])

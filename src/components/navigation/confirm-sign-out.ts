@@ -3,7 +3,7 @@ import { mayLeaveAllForms } from '@/components/ui/form/OpenForm'
 import { isDeviceOnline } from '@/services/platform/online'
 import { useTeamStore } from '@/store/useTeamStore'
 
-/** A sign-in takes the backend and the owner's password: without either, the register sells nothing more. */
+/** Signing in again takes the backend and the owner's password: without either, nothing more can be sold. */
 export async function confirmSignOut(): Promise<boolean> {
   if (!(await mayLeaveAllForms())) return false
   if (!(await isDeviceOnline())) {

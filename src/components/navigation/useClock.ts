@@ -31,7 +31,7 @@ async function hasOpenOrders(memberId: string): Promise<boolean> {
   try {
     const find = (isOnline?: boolean) =>
       ticketService.getTicketsForTeamMember(memberId, 'active', null, isOnline)
-    // Over a dead line, those that this register knows.
+    // Without an answer in time, the orders on this device.
     const orders = await withTimeLimit(find(), OPEN_ORDERS_LIMIT_MS, () => find(false))
     return orders.length > 0
   } catch (error) {
@@ -83,7 +83,7 @@ export function useClockPad() {
 
   return {
     isVisible,
-    /** Nothing of the register is to be seen around the pad, nor before it comes. */
+    /** The register is hidden while the pad is open, and before it comes. */
     isRegisterHidden: isOpen || shouldShowClockModal || isGateLocked,
     isClockingOut,
     /** For the sheet that stands between an operator with open orders and the clock-out. Never over the pad. */

@@ -5,8 +5,8 @@ import { leaveQuestions } from '@/services/platform/device/alert-queue'
 import { useCurrentTeamMember, useIsBusinessOwnerMode, useTeamStore } from '@/store/useTeamStore'
 
 /**
- * Counts how often the register has gone to somebody with fewer rights than whoever had it before: what the one
- * has left open was opened with rights that the other does not have. It rests while nobody has the register.
+ * Counts how often an operator with fewer rights has taken over the register: what was left open may need rights that
+ * they lack. Pauses while nobody is at the register.
  */
 export function useHandOvers(isResting: boolean): number {
   const member = useCurrentTeamMember()
@@ -18,7 +18,7 @@ export function useHandOvers(isResting: boolean): number {
     const keepsAll = isOwner || (!last.isOwner && covers({ member, role }, last))
     setLast({ member, role, isOwner, count: keepsAll ? last.count : last.count + 1 })
   }
-  // Before the PIN pad is away, and shows again what it has covered.
+  // Before the PIN pad goes and shows again what it has covered.
   useLayoutEffect(() => {
     if (last.count > 0) leaveQuestions()
   }, [last.count])

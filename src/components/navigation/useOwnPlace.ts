@@ -6,7 +6,7 @@ import { useCurrentTeamMember, useIsClockGateLocked } from '@/store/useTeamStore
 
 import { mayOpen, type Operator } from './offer'
 
-/** Takes whoever signs in away from what the one before has left open, unless it is open to both. */
+/** Leads a new operator to the sale screen if they may not open what was left open. */
 export function useOwnPlace(tab: string, operator: Operator): void {
   const segments: string[] = useSegments()
   const isOverTabs = !segments.includes('(tabs)')

@@ -9,9 +9,9 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
 import {
   findPaymentContext,
-  keepPaymentContext,
+  savePaymentContext,
   type RoutePayment,
-} from '@/services/domain/cart/kept-payment-context'
+} from '@/services/domain/cart/saved-payment-context'
 import { flushInventoryMovementsBestEffort } from '@/services/domain/payments/stock'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { printedPages } from '@/services/platform/device/print.node'
@@ -33,7 +33,7 @@ beforeEach(async () => {
 })
 
 async function open(payment: RoutePayment) {
-  const id = keepPaymentContext({ amount: 2000, ...payment })
+  const id = savePaymentContext({ amount: 2000, ...payment })
   return { ...(await renderScreen(<CashPay />, { params: { id } })), id }
 }
 

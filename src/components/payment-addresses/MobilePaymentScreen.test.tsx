@@ -49,7 +49,7 @@ async function payNow(number: string) {
   return answerAlert()
 }
 
-test('each further "Pay Now" repeats only what has failed: one sale, one accepted push', async () => {
+test('each further "Pay Now" repeats only what has failed: one sale, one accepted request', async () => {
   const waiter = await hire('staff')
   await workAs('cashier', 'Ben')
   const currentTicketId = await shop.add('saved_orders', { status: 'active', location_id: shop.locationId })

@@ -19,7 +19,7 @@ import { NUMBER_LENGTH, useMobilePayment } from './mobile/useMobilePayment'
 import { Receipt } from './Receipt'
 import { paymentRoute, type PaymentRouteProps } from '@/components/payments/paymentRoute'
 
-/** Takes a Tanzanian mobile-money payment by a push to the payer's phone. */
+/** Takes a Tanzanian mobile-money payment: the payer's phone is asked for it. */
 export const MobilePaymentScreen = paymentRoute(MobilePayment)
 
 function MobilePayment({ sale }: PaymentRouteProps) {

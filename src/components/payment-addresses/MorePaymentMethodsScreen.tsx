@@ -18,7 +18,7 @@ interface MoreRow {
   subtitle?: string
   /** It is shown while any of them is switched on. */
   ids: PaymentMethodId[]
-  /** Of a row that leads to its providers. Without one, the title is what was paid with. */
+  /** For a row that leads to its providers. Without one, the row's title is recorded as the payment type. */
   paymentCategory?: string
 }
 

@@ -9,7 +9,7 @@ import type { ReactElement } from 'react'
 import { Text } from 'react-native'
 
 import { saleIdOf } from '@/services/domain/cart/cart-line'
-import { keepPaymentContext, type RoutePayment } from '@/services/domain/cart/kept-payment-context'
+import { savePaymentContext, type RoutePayment } from '@/services/domain/cart/saved-payment-context'
 import { appEvents } from '@/services/platform/events'
 import { usePaymentPreferencesStore } from '@/store/usePaymentPreferencesStore'
 
@@ -52,7 +52,7 @@ async function charge() {
 }
 
 const open = (element: ReactElement, payment: RoutePayment) =>
-  renderScreen(element, { params: { id: keepPaymentContext(payment) } })
+  renderScreen(element, { params: { id: savePaymentContext(payment) } })
 
 const switchOff = (...ids: string[]) =>
   usePaymentPreferencesStore.setState(({ preferences }) => ({
@@ -117,7 +117,7 @@ test.each([
 
 test('a route charges nothing that the "Charge" button would not, and nothing that is paid', async () => {
   const { cart, pathname } = await charge()
-  const id = keepPaymentContext({ amount: 3500 })
+  const id = savePaymentContext({ amount: 3500 })
   act(() => cart.getState().clearCart())
   act(() => realRouter.push(`/cash?id=${id}`))
   await waitFor(() => expect(pathname()).toBe('/'))
@@ -132,7 +132,7 @@ test('a route charges nothing that the "Charge" button would not, and nothing th
   await act(() => workAs({ pos: { read: true } }))
   act(() => realRouter.push('/cash'))
   await screen.findByText('Permission required')
-  act(() => realRouter.push(`/tap?id=${keepPaymentContext({ amount: 3500 })}`))
+  act(() => realRouter.push(`/tap?id=${savePaymentContext({ amount: 3500 })}`))
   await waitFor(() => expect(pathname()).toBe('/tap'))
   await screen.findByText('Permission required')
 })
@@ -149,7 +149,7 @@ test('a sale that is paid on one route is not offered again by the route beneath
 test('an address from before the cart was changed charges nothing', async () => {
   const { cart, pathname } = await charge()
   const { items } = cart.getState()
-  const id = keepPaymentContext({ amount: 3500, cartItems: items })
+  const id = savePaymentContext({ amount: 3500, cartItems: items })
   act(() => realRouter.push(`/cash?id=${id}`))
   await screen.findByText('Tender')
   act(() => realRouter.dismissTo('/'))
@@ -169,7 +169,7 @@ test.each([
   expect(await shop.read('payments')).toEqual([])
 })
 
-test('a till payment needs its network; a failure keeps the form, and offline the sale is kept', async () => {
+test('a till payment needs its network; a failure keeps the form, and offline the sale is saved on the device', async () => {
   const cartItems = await stockedLines(shop.userId, 11)
   const payment = { amount: 2000, paymentType: 'Lipa Namba / Till Number' }
   await open(<FinalizePaymentScreen />, { ...payment, cartItems })

@@ -20,7 +20,7 @@ import { CustomerSelectionModal } from '@/components/payments/CustomerSelectionM
 
 interface ReceiptProps {
   totalAmount: number
-  /** The payments that "Add Customer" puts down to the customer. */
+  /** The payments to which "Add Customer" adds the customer. */
   transactions: readonly Pick<ReceiptEntry, 'reference'>[]
   /** The host knows that the backend is out of reach. */
   offlineMode?: boolean
@@ -39,7 +39,7 @@ export function Receipt({ totalAmount, transactions, offlineMode, ...host }: Rec
   const [address, setAddress] = useState('')
   const close = () => setOpen(null)
 
-  // A mail may leave long after the cashier has: the cart is the next customer's by then.
+  // The mail may be sent after the cashier has left. The cart is the next customer's by then.
   const isShown = useRef(false)
   useEffect(() => {
     isShown.current = true

@@ -9,7 +9,7 @@ interface AskAgainProps {
   onAsk: () => void
 }
 
-/** Phones lock, and their questions vanish unseen. */
+/** A phone may lock before its customer has seen the question. */
 export function AskAgain({ askedAt, onAsk }: AskAgainProps) {
   if (askedAt === null) return null
   return (

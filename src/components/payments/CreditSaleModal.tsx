@@ -39,7 +39,7 @@ const RECORD_LABELS = {
 
 interface CreditSaleModalProps extends PaymentContext, PaymentSheetProps {
   amount: number
-  /** Gets the payment in place of the payment-success screen. */
+  /** Called with the payment, instead of opening the payment-success screen. */
   onRecorded?: (payment: RecordedPayment) => void
 }
 

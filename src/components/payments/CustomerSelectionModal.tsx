@@ -9,7 +9,7 @@ import { aBlankCustomer, type CustomerDraft, QuickCustomerForm } from './custome
 interface CustomerSelectionModalProps {
   visible: boolean
   onClose: () => void
-  /** Closing it is the caller's. */
+  /** The caller closes the sheet. */
   onSelectCustomer: (customer: CartCustomer) => void
 }
 

@@ -1,6 +1,6 @@
 import { anItem, aVariation } from '@test/catalog'
 import { alerts, answerAlert, toasts } from '@test/notices'
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'
@@ -8,7 +8,7 @@ import { type Snippe, startSnippe } from '@test/snippe-gateway'
 import { operator } from '@test/backend'
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
-import { findHandOver } from '@/services/app/checkout/kept-hand-over'
+import { findHandOver } from '@/services/app/checkout/stored-hand-over'
 
 import { CashModal } from './CashModal'
 import { FinalizePaymentModal } from './FinalizePaymentModal'
@@ -60,7 +60,7 @@ test('outside Tanzania "M-Pesa" is only tracked', async () => {
   expect(findHandOver(handOverIdOf(router))?.params).toMatchObject({ paymentMethod: 'M-Pesa', pending: '1' })
 })
 
-test('what speaks against a push is said, and it can be tried again', async () => {
+test('what speaks against asking the phone is said, and it can be tried again', async () => {
   await renderScreen(<FinalizePaymentModal amount={1500} paymentType="Halotel" />)
   const refusalOf = async (phone: string) => {
     await fill('Mobile Number', phone)
@@ -81,7 +81,7 @@ test('what speaks against a push is said, and it can be tried again', async () =
   expect(gateway.requests).toHaveLength(1)
 })
 
-test("a double tap sends one push to the customer's number, and its sale is handed over", async () => {
+test("a double tap asks the customer's phone once, and its sale is handed over", async () => {
   await setUpSnippe()
   const customer = { first_name: 'Asha', last_name: 'Juma Said', phone_number: '0712345678' }
   const customerId = await shop.add('customers', customer)
@@ -99,7 +99,7 @@ test("a double tap sends one push to the customer's number, and its sale is hand
   await waitFor(() => expect(router.replace).toHaveBeenCalled())
 
   expect(screen.getByRole('button', { name: 'Waiting for confirmation...' })).toBeDisabled()
-  expect(gateway.pushes).toMatchObject([
+  expect(gateway.asked).toMatchObject([
     { body: { phone_number: '255712345678', customer: { firstname: 'Asha', lastname: 'Juma Said' } } },
   ])
   await waitFor(async () => expect(await shop.read('payments')).toHaveLength(1))
@@ -112,7 +112,7 @@ test("a double tap sends one push to the customer's number, and its sale is hand
   })
 })
 
-test('what speaks against a push is not told over the next sale', async () => {
+test('what speaks against asking the phone is not told over the next sale', async () => {
   await setUpSnippe()
   const gatewaySettings = holdAnswers('payment_provider_settings')
   const { rerender } = await renderScreen(<FinalizePaymentModal amount={1500} paymentType="Halotel" />)
@@ -134,10 +134,10 @@ test('a question that has vanished from the phone is asked again, and only its a
   await press('Record Payment')
   await screen.findByText(/^The phone was asked at \d\d:\d\d\.$/)
   await press('Ask again')
-  await waitFor(() => expect(gateway.pushes).toHaveLength(2))
-  gateway.pushes[0]!.status = 'expired'
+  await waitFor(() => expect(gateway.asked).toHaveLength(2))
+  gateway.asked[0]!.status = 'expired'
   await waitFor(() => {
-    const [first] = gateway.pushes
+    const [first] = gateway.asked
     expect(gateway.requests.filter(({ path }) => path.endsWith(first!.reference)).length).toBeGreaterThan(2)
   })
   gateway.end('completed')
@@ -149,7 +149,7 @@ test('a question that has vanished from the phone is asked again, and only its a
 describe('when the cashier goes back to the list', () => {
   const onClose = jest.fn()
 
-  /** Whoever takes cash now may take it twice, and is told so. */
+  /** The phone may still pay: whoever takes cash now is warned. */
   async function leaveAskedPhone() {
     await setUpSnippe()
     const shown = await renderScreen(<></>)
@@ -161,7 +161,7 @@ describe('when the cashier goes back to the list', () => {
     await press(/^M-Pesa/)
     await fill('Mobile Number', '0712345678')
     await press('Record Payment')
-    await waitFor(() => expect(gateway.pushes).toHaveLength(1))
+    await waitFor(() => expect(gateway.asked).toHaveLength(1))
     await press('Go back')
     await press('Go back')
     await screen.findByText(/^A phone may still pay .*1,500.00 by M-Pesa \(\*{4}5678\)\.$/)

@@ -9,14 +9,14 @@ import { RotatingLoader } from '@/components/ui/RotatingLoader'
 import { Page } from '@/components/ui/screen/Screen'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import type { WaitingSheet } from '@/services/app/checkout/pushes/paid-push'
+import type { WaitingSheet } from '@/services/app/checkout/phone-requests/paid-request'
 import { showAlert } from '@/services/platform/device/alert'
 import { useUserProfile } from '@/store/useAppStore'
 import type { PaymentContext } from '@/types/cart'
 import { toWholeUnits } from '@/utils/money'
 
 import { AskAgain } from './AskAgain'
-import { useSnippePush } from './finalize/useSnippePush'
+import { useSnippePhone } from './finalize/useSnippePhone'
 import { navigateToManualPaymentSuccess, openPaymentSuccess } from './hand-over'
 import { findNetworkId, NetworkSelectionModal } from './NetworkSelectionModal'
 import { paymentTrace } from './payment-flow'
@@ -31,7 +31,7 @@ export const TRACKING_ONLY =
   'Amount entered is for tracking purposes only.\nYou will not receive a deposit for this transaction.'
 
 interface FinalizePaymentModalProps extends PaymentContext, PaymentSheetProps {
-  /** Gets the payment in place of the payment-success screen. */
+  /** Called with the payment, instead of opening the payment-success screen. */
   onRecorded?: WaitingSheet['handOver']
 }
 
@@ -64,13 +64,13 @@ function FinalizeForm(props: FinalizePaymentModalProps & { paymentType: string }
   const [typedPhone, setTypedPhone] = useState<string>()
   const [note, setNote] = useState('')
   const { isBusy, payOnce, allowAgain } = usePayOnce()
-  const { push, askedAt } = useSnippePush(
+  const { askPhone, askedAt } = useSnippePhone(
     onRecorded ?? ((_payment, params) => openPaymentSuccess(router, params)),
   )
 
   const phone = typedPhone ?? customer.phone
   const needsNetwork = paymentType === 'Lipa Namba / Till Number'
-  const isPush =
+  const asksPhone =
     useUserProfile()?.country_id === 'TZ' &&
     (paymentCategory === 'Mobile Money' || TANZANIA_PUSH_PROVIDERS.includes(paymentType))
 
@@ -82,9 +82,9 @@ function FinalizeForm(props: FinalizePaymentModalProps & { paymentType: string }
       customerName: customer.name,
       note: note.trim() || undefined,
     }
-    if (!isPush)
+    if (!asksPhone)
       navigateToManualPaymentSuccess({ router, ...sale, customerPhone: customer.phone, onRecorded })
-    else if (!(await push({ ...sale, paymentCategory, phone, customerEmail: customer.email }, asksAgain)))
+    else if (!(await askPhone({ ...sale, paymentCategory, phone, customerEmail: customer.email }, asksAgain)))
       allowAgain()
   }
 
@@ -97,7 +97,7 @@ function FinalizeForm(props: FinalizePaymentModalProps & { paymentType: string }
 
   return (
     <Page>
-      {isPush ? (
+      {asksPhone ? (
         <Notice
           text={`The customer's phone is asked for ${formatMoney(toWholeUnits(props.amount ?? 0))}.\nThe payment is recorded once it is confirmed there.`}
         />
@@ -112,7 +112,7 @@ function FinalizeForm(props: FinalizePaymentModalProps & { paymentType: string }
           onPress={() => setChoosingNetwork(true)}
         />
       )}
-      {isPush && (
+      {asksPhone && (
         <TextField
           label="Mobile Number"
           placeholder="07XXXXXXXX"

@@ -6,7 +6,7 @@ import { fill, press, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'
 import { act, screen, waitFor } from '@testing-library/react-native'
 
-import { findHandOver } from '@/services/app/checkout/kept-hand-over'
+import { findHandOver } from '@/services/app/checkout/stored-hand-over'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartCustomer, CartLine } from '@/types/cart'
 
@@ -132,7 +132,7 @@ test('what cannot be paid is refused, records nothing and can be tried again', a
   }
 })
 
-test('during a split the push pays the part, once it is confirmed, and is no sale of its own', async () => {
+test('during a split the phone pays the part, once it is confirmed, and is no sale of its own', async () => {
   const { router } = await renderScreen(<MobileMoneyScreen />)
   act(() => useSplitPaymentStore.getState().startEqual(3000, 2, {}))
   await initiate('0712345678')
@@ -144,7 +144,7 @@ test('during a split the push pays the part, once it is confirmed, and is no sal
   act(() => useSplitPaymentStore.getState().reset())
 })
 
-test("a push that is accepted late records its sale, and leaves the next customer's cart alone", async () => {
+test("a phone that pays late records its sale, and leaves the next customer's cart alone", async () => {
   const { cart } = await renderScreen(<MobileMoneyModal amount={1500} />)
   await initiate('0712345678')
   act(() => cart.setState({ items: [{ id: 'next' } as CartLine] }))

@@ -38,7 +38,7 @@ export function MobileMoneyModal({ provider = 'airtel', ...props }: MobileMoneyM
   const title = `${formatMoney(props.amount ?? 0)} - ${kenyanProviderName(provider)}`
   return (
     <PaymentSheet {...props} title={title} size="compact">
-      {/* Each network is asked anew, also while the customer could still answer the other. */}
+      {/* Another network gets a new form, even while the customer could still answer the first. */}
       <MobileMoneyForm key={provider} {...{ ...props, provider, typed, setTyped }} />
     </PaymentSheet>
   )
@@ -55,7 +55,7 @@ function MobileMoneyRoute({ sale }: PaymentRouteProps) {
 
 interface MobileMoneyFormProps extends MobileMoneyModalProps {
   provider: string
-  /** None until somebody types: the customer's own number stands there. */
+  /** Undefined until somebody types: the field then shows the customer's own number. */
   typed?: string
   setTyped: (phone: string) => void
 }

@@ -8,7 +8,7 @@ import type { ComponentProps } from 'react'
 import { Modal } from 'react-native'
 
 import { publishStock } from '@/services/app/catalog-publication'
-import { findHandOver } from '@/services/app/checkout/kept-hand-over'
+import { findHandOver } from '@/services/app/checkout/stored-hand-over'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { appEvents } from '@/services/platform/events'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
@@ -154,7 +154,7 @@ test('a row that the policy forbids pays nothing, and says why', async () => {
   expect(router.replace).not.toHaveBeenCalled()
 })
 
-test('offline, a push is refused with its reason', async () => {
+test('offline, no phone is asked, with the reason', async () => {
   await charge()
   await press(/^Mobile Money/)
   loseNetwork()

@@ -9,7 +9,7 @@ import { slideIn } from '@/components/ui/motion'
 import { Notice } from '@/components/ui/Notice'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { handleBack } from '@/services/domain/app-functions'
-import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
+import { findSaleId } from '@/services/app/checkout/phone-requests/sale-id'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { appEvents } from '@/services/platform/events'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -37,26 +37,26 @@ export function PaymentMethodsModal({ visible = true, ...props }: PaymentMethods
   return visible ? <Picker {...props} /> : null
 }
 
-/** Opened during a split, the picker is given a part. To split anew, or not at all, it needs the whole. */
+/** During a split the caller passes only the part due now, but the cashier may split the whole anew. */
 function findSplitSale(): PaymentContext | null {
   const { isActive, ctx, totalAmount } = useSplitPaymentStore.getState()
   return isActive ? { ...ctx, amount: totalAmount } : null
 }
 
-function Picker({ onClose, ...given }: PaymentMethodsModalProps) {
+function Picker({ onClose, ...context }: PaymentMethodsModalProps) {
   const formatMoney = useCurrencyFormatter()
   const width = Math.min(useWindowDimensions().width, MAX_WIDTH)
   const [splitSale] = useState(findSplitSale)
-  const sale = saleOf({ ...given, ...splitSale })
+  const sale = saleOf({ ...context, ...splitSale })
   const amount = useSplitPaymentStore((split) => (split.isActive ? split.currentAmount() : sale.amount))
   const isPartlyPaid = useSplitPaymentStore((split) => split.results.length > 0)
   const closure = useTicketClosure(findTicketIdOf(sale.cartItems))
   const shortage = useShortage(sale.cartItems)
 
   const [{ view, from }, setStep] = useState({ view: MAIN_LIST, from: 0 })
-  // Where a phone is asked to pay, it may be this very sale that has taken the last piece.
+  // Once a phone has been asked, this very sale may have taken the last piece out of stock.
   const isPaying = view.name === 'finalize' || view.name === 'mobileMoney' || view.name === 'creditSale'
-  // A split that has taken money may be finished: only then is that money recorded.
+  // A split that has taken money must be finished: only then is that money recorded.
   const refusal = isPartlyPaid ? null : (closure ?? (isPaying ? null : shortage))
 
   const navigateInPlace = (next: PickerView, direction = 'forward') =>
@@ -65,7 +65,7 @@ function Picker({ onClose, ...given }: PaymentMethodsModalProps) {
   usePaymentSheet({
     name: 'PaymentMethodsModal',
     onClose,
-    opened: ['open_payment_methods', { amountFromParams: given.amount ?? 0, source: sale.source }],
+    opened: ['open_payment_methods', { amountFromParams: context.amount ?? 0, source: sale.source }],
     closed: 'close_payment_methods',
   })
   const close = onClose ?? handleBack
@@ -73,7 +73,7 @@ function Picker({ onClose, ...given }: PaymentMethodsModalProps) {
     if (saleId === findSaleId(sale.cartItems)) close()
   })
   useEffect(() => appEvents.on('PAID_IN_BACKGROUND', (saleId) => closeAsPaid(saleId)), [])
-  // A route makes way by itself.
+  // A route closes by itself.
   const closeAsHandedOver = useEffectEvent(() => onClose?.())
   useEffect(() => appEvents.on('PAYMENT_HANDED_OVER', () => closeAsHandedOver()), [])
 

@@ -23,7 +23,7 @@ import { usePaymentSheet } from './usePaymentSheet'
 import { usePayOnce } from './usePayOnce'
 
 interface PaymentProviderSelectionModalProps extends PaymentContext, PaymentSheetProps {
-  /** Gets a provider that is paid by a push. Without it, the push step takes the place of the list. */
+  /** Called with a provider that asks the customer's phone. Without it, the finalize step replaces the list. */
   onSelect?: (provider: string, params: Record<string, unknown>) => void
 }
 
@@ -33,23 +33,23 @@ export function PaymentProviderSelectionModal({ onSelect, ...props }: PaymentPro
   const [chosen, setChosen] = useState<string | null>(null)
   if (chosen) return <FinalizePaymentModal {...props} paymentType={chosen} onBack={() => setChosen(null)} />
 
-  const openPush = (paymentType: string) => {
+  const openPhoneStep = (paymentType: string) => {
     const params = { ...saleOf(props), paymentCategory, paymentType, returnTo: 'providerSelection' }
     if (onSelect) onSelect(paymentType, sanitizeParams(params))
     else setChosen(paymentType)
   }
   return (
     <PaymentSheet {...props} title={paymentCategory || 'Providers'}>
-      <ProviderList {...props} onPush={openPush} />
+      <ProviderList {...props} onPhone={openPhoneStep} />
     </PaymentSheet>
   )
 }
 
 interface ProviderListProps extends PaymentContext, Pick<PaymentSheetProps, 'onClose'> {
-  onPush: (provider: string) => void
+  onPhone: (provider: string) => void
 }
 
-function ProviderList({ paymentCategory, providers = [], onClose, onPush, ...context }: ProviderListProps) {
+function ProviderList({ paymentCategory, providers = [], onClose, onPhone, ...context }: ProviderListProps) {
   const sale = saleOf(context)
   const isOnline = useIsOnline()
   const { payOnce } = usePayOnce()
@@ -61,18 +61,18 @@ function ProviderList({ paymentCategory, providers = [], onClose, onPush, ...con
   })
 
   const isMobileMoney = paymentCategory === 'Mobile Money'
-  const isPush = (provider: string) => isMobileMoney && TANZANIA_PUSH_PROVIDERS.includes(provider)
+  const asksPhone = (provider: string) => isMobileMoney && TANZANIA_PUSH_PROVIDERS.includes(provider)
 
   function handleProviderSelect(provider: string) {
     paymentTrace('select_provider', { provider })
-    if (!isPush(provider)) {
+    if (!asksPhone(provider)) {
       return payOnce(() => {
         navigateToManualPaymentSuccess({ router, ...sale, paymentType: provider, paymentMethod: provider })
         // Never a step back: that would leave the success screen before it has recorded the sale.
         onClose?.()
       })
     }
-    if (isOnline) return onPush(provider)
+    if (isOnline) return onPhone(provider)
     showAlert(
       'No Internet Connection',
       'Mobile money push requires an internet connection. Use cash, Lipa Namba, card, or delivery while offline.',
@@ -80,7 +80,7 @@ function ProviderList({ paymentCategory, providers = [], onClose, onPush, ...con
   }
 
   const renderProviderItem = (provider: string) => {
-    const isOff = isPush(provider) && !isOnline
+    const isOff = asksPhone(provider) && !isOnline
     return (
       <SettingRow
         key={provider}

@@ -3,7 +3,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import { handleBack } from '@/services/domain/app-functions'
 
-/** How every payment sheet is called. */
+/** The properties that all payment sheets share. */
 export interface PaymentSheetProps {
   visible?: boolean
   /** Without the frame, for a host that draws its own. */

@@ -7,7 +7,7 @@ import { BackHandler, Text } from 'react-native'
 
 import PaymentSuccess from '@/app/(auth)/(modals)/payment-success'
 import { POSCartContext } from '@/hooks/usePOSCart'
-import { findHandOver, keepHandOver, keepOutcome } from '@/services/app/checkout/kept-hand-over'
+import { findHandOver, saveHandOver, saveOutcome } from '@/services/app/checkout/stored-hand-over'
 import { createCart } from '@/services/domain/cart/cart-store'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
@@ -94,8 +94,8 @@ test('after a part of a split, the next part is asked for', async () => {
 })
 
 test("an earlier sale that is shown again leaves the next customer's cart alone", async () => {
-  const id = keepHandOver({ amount: '30', pending: '1', paymentMethod: 'Cash' })
-  keepOutcome(findHandOver(id)!, { step: 'recorded' })
+  const id = saveHandOver({ amount: '30', pending: '1', paymentMethod: 'Cash' })
+  saveOutcome(findHandOver(id)!, { step: 'recorded' })
   const cart = openRegister(`/payment-success?id=${id}`)
   fireEvent.press(await screen.findByRole('button', { name: 'New Sale' }))
   expect(screen.getByText('Sale screen')).toBeVisible()
@@ -113,7 +113,7 @@ test('Back is "New Sale"', async () => {
 test.each(['amount=777&pending=1&paymentMethod=Cash', 'amount=777', 'id=guessed&amount=777&pending=1'])(
   'the address payment-success?%s records and shows nothing',
   async (query) => {
-    keepHandOver({ amount: '777', pending: '1', paymentMethod: 'Cash' })
+    saveHandOver({ amount: '777', pending: '1', paymentMethod: 'Cash' })
     const cart = openRegister(`/payment-success?${query}`)
     expect(await screen.findByText('Sale screen')).toBeVisible()
     expect(screen.queryByText(/Payment/)).toBeNull()

@@ -12,7 +12,7 @@ import { useBackAction } from '@/hooks/useBackAction'
 import { useIsInFront } from '@/hooks/useIsInFront'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { useTimeout } from '@/hooks/useTimeout'
-import { findHandOver, type KeptHandOver } from '@/services/app/checkout/kept-hand-over'
+import { findHandOver, type StoredHandOver } from '@/services/app/checkout/stored-hand-over'
 import { createRecording } from '@/services/app/checkout/recording'
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
@@ -35,13 +35,13 @@ export function PaymentSuccessScreen({ handOverId }: { handOverId?: string }) {
   return handOver ? <PaymentSuccess handOver={handOver} /> : <BackToSale />
 }
 
-function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
+function PaymentSuccess({ handOver }: { handOver: StoredHandOver }) {
   const { background } = usePalette()
   const cart = use(POSCartContext)!
   const [recording] = useState(() => createRecording(handOver, { cart, router, alert: showAlert }))
   const { handedOver } = recording
   const { step, sale } = useStore(recording.progress)
-  // This device's number for a sale is another sale's on the backend.
+  // The number of a sale that is only on this device belongs to another sale on the backend.
   const paymentId = sale?.payment && !sale.payment.isLocal ? sale.payment.id : undefined
   const mayEarn = Boolean(handedOver.customerId) && handedOver.pending !== 'split'
   const loyalty = useLoyaltyQualification(mayEarn ? paymentId : undefined)

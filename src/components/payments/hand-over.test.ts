@@ -1,6 +1,6 @@
 import '@test/register-settings'
 
-import { findHandOver } from '@/services/app/checkout/kept-hand-over'
+import { findHandOver } from '@/services/app/checkout/stored-hand-over'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
 

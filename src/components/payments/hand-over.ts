@@ -1,6 +1,6 @@
 import type { ImperativeRouter } from 'expo-router'
 
-import { keepHandOver } from '@/services/app/checkout/kept-hand-over'
+import { saveHandOver } from '@/services/app/checkout/stored-hand-over'
 import { type PaymentSuccessParams, sanitizeParams } from '@/services/app/checkout/payment-success-params'
 import { appEvents } from '@/services/platform/events'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -10,7 +10,7 @@ import { paymentTrace } from './payment-flow'
 
 type Router = Pick<ImperativeRouter, 'canDismiss' | 'push' | 'replace'>
 
-/** The fields of a hand-over as its producer has them. */
+/** What a payment sheet tells the payment-success screen. */
 export type HandOver = {
   [Field in Exclude<keyof PaymentSuccessParams, 'cartItems'>]?: string | number | boolean | null
 } & {
@@ -24,12 +24,11 @@ const paramsOf = ({ cartItems = [], ...fields }: HandOver): PaymentSuccessParams
     cartItems: typeof cartItems === 'string' ? cartItems : JSON.stringify(cartItems),
   })
 
-/** The one way to the payment-success screen: keeps the hand-over on this device and opens the screen with its id. */
+/** The only way to the payment-success screen. Saves the hand-over on this device first. */
 export function openPaymentSuccess(router: Router, handOver: HandOver): void {
-  const id = keepHandOver(paramsOf(handOver))
+  const id = saveHandOver(paramsOf(handOver))
   const route = { pathname: '/(auth)/(modals)/payment-success', params: { id } } as const
-  // Nobody goes back from a paid sale to its payment sheets. But the tabs stay: the sale screen would be built anew for
-  // every sale.
+  // It replaces the payment sheets but not the tabs: the sale screen would be built anew for every sale.
   if (router.canDismiss()) router.replace(route)
   else router.push(route)
   appEvents.emit('PAYMENT_HANDED_OVER')
@@ -50,9 +49,8 @@ interface ManualHandOver extends CashHandOver {
   paymentMethod?: string
   customerName?: string
   customerPhone?: string
-  /** The cashier's. */
   note?: string
-  /** Gets the parameters in place of the payment-success screen. */
+  /** Called with the parameters, instead of opening the payment-success screen. */
   onRecorded?: (payment: { id: string; reference: string }, params: PaymentSuccessParams) => void
 }
 

@@ -9,7 +9,7 @@ import { type Shop, signInToShop, workAs } from '@test/shop'
 import { until } from '@test/until'
 
 import { describePayment } from '@/services/app/checkout/describe-payment'
-import { findHandOver, keepHandOver, type KeptHandOver } from '@/services/app/checkout/kept-hand-over'
+import { findHandOver, saveHandOver, type StoredHandOver } from '@/services/app/checkout/stored-hand-over'
 import type { PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
 import { createRecording, type Recording } from '@/services/app/checkout/recording'
 import { createCart, type CartStore } from '@/services/domain/cart/cart-store'
@@ -80,10 +80,10 @@ async function ringUpDinner() {
 }
 
 /** As the payment sheets hand it to the success screen, which is open from then on. */
-function pay(how: PaymentSuccessParams, taken: Partial<KeptHandOver> = {}) {
+function pay(how: PaymentSuccessParams, taken: Partial<StoredHandOver> = {}) {
   const { amount, cartItems, customerId, discount, discountId } = paymentContextOf(cart.getState())
   const params = { amount: `${amount}`, discount: `${discount}`, customerId, discountId, ...how }
-  const handOver = findHandOver(keepHandOver({ ...params, cartItems: JSON.stringify(cartItems) }))!
+  const handOver = findHandOver(saveHandOver({ ...params, cartItems: JSON.stringify(cartItems) }))!
   const surroundings = { cart, router: { dismissTo: jest.fn() }, alert: queueAlert }
   const recording = createRecording({ ...handOver, ...taken }, surroundings)
   recording.show()
@@ -228,11 +228,11 @@ test('a receipt does not wait for the names that a dead link would have to tell'
     async () => recording.progress.getState().sale && recording.progress.getState(),
   )
   const customerId = await shop.add('customers', { first_name: 'Neema' })
-  const given = { ...recording.handedOver, customerId }
-  expect(await describePayment(given, sale)).toMatchObject({ customerName: 'Neema' })
+  const handOver = { ...recording.handedOver, customerId }
+  expect(await describePayment(handOver, sale)).toMatchObject({ customerName: 'Neema' })
   jest.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => undefined))
   const wait = await longestWaitOf(async () => {
-    expect((await describePayment(given, sale)).customerName).toBeUndefined()
+    expect((await describePayment(handOver, sale)).customerName).toBeUndefined()
     expect(await getDiscountNames([randomUUID()])).toEqual(new Map())
   })
   expect(wait).toBeLessThan(5000)

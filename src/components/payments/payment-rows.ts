@@ -35,9 +35,9 @@ export interface PaymentRow {
   icon: GlyphName
   isEnabled: boolean
   isComingSoon?: boolean
-  /** It leads nowhere while offline, and looks so. */
+  /** Set while offline, when the row leads nowhere. */
   hasNoChevron?: boolean
-  /** The view in which the choice goes on. Without one, the row's title is what was paid with. */
+  /** The view that the row opens. Without one, the row's title is recorded as the payment type. */
   opens?: PickerView
 }
 

@@ -5,14 +5,14 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { Screen } from '@/components/ui/screen/Screen'
 import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
-import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
+import { findSaleId } from '@/services/app/checkout/phone-requests/sale-id'
 import { handleBack } from '@/services/domain/app-functions'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import {
   findPaymentContext,
-  keepPaymentContext,
+  savePaymentContext,
   type RoutePayment,
-} from '@/services/domain/cart/kept-payment-context'
+} from '@/services/domain/cart/saved-payment-context'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { appEvents } from '@/services/platform/events'
 
@@ -27,10 +27,10 @@ type Step = 'cash' | 'more-payment-methods' | 'payment-provider-selection' | 'fi
 
 /** The one way from a payment route to the next. */
 export function openPaymentRoute(step: Step, payment: RoutePayment): void {
-  router.push({ pathname: `/(auth)/(modals)/${step}`, params: { id: keepPaymentContext(payment) } })
+  router.push({ pathname: `/(auth)/(modals)/${step}`, params: { id: savePaymentContext(payment) } })
 }
 
-/** A screen that charges what is kept under the id of its address; without an id, what the cart holds when it opens. */
+/** A screen that charges the sale saved under the id in its address or, without an id, the cart. */
 export function paymentRoute(Body: ComponentType<PaymentRouteProps>) {
   return function PaymentRoute() {
     const { id } = useLocalSearchParams<{ id?: string }>()
@@ -44,7 +44,7 @@ const outlineOf = ({ amount, customerId, cartItems }: Sale) =>
 /** False once the sale is paid on another screen, or the cart has been changed. */
 function isStillDue(sale: Sale, id: string | undefined, cart: POSCart): boolean {
   if (id && !findPaymentContext(id)) return false
-  // What is kept outlasts a reload, which the cart does not.
+  // A reload of the page empties the cart, but the saved sale is still due.
   if (id && (sale.source !== 'library' || cart.items.length === 0)) return true
   return outlineOf(sale) === outlineOf(saleOf(paymentContextOf(cart)))
 }

@@ -4,10 +4,10 @@ import { useEffect, useEffectEvent } from 'react'
 import { PaymentFlowController, paymentTrace } from './payment-flow'
 
 interface PaymentSheet {
-  /** By which the sheet is known while it is mounted. */
+  /** Names the sheet among the open ones. */
   name: string
   onClose?: () => void
-  /** The trace events of its coming, with their data, and of its going. */
+  /** The trace event at its opening, with its data. `closed` is the one at its end. */
   opened: [event: string, data?: unknown]
   closed: string
 }

@@ -32,7 +32,7 @@ export function tellTicketOutcome(result: KitchenPrintResult, name?: string): vo
 export function usePrintReceipt({ handedOver, progress }: Recording) {
   const describe = () => describePayment(handedOver, progress.getState().sale)
   const isShown = useIsShown()
-  /** Over the next customer's sale, a notice has to say whose it is. */
+  /** If the cashier has gone on to the next sale, a notice names the one that it is about. */
   const nameIfLeft = async () => (isShown() ? undefined : nameSale(handedOver.cartItems))
 
   async function sharePage() {

@@ -23,7 +23,7 @@ export type Recorded = Awaited<ReturnType<typeof recordAtOnce>> & {
   handOver: (fields: HandOver) => void
 }
 
-/** Says so, if it is: charging the whole of it would take that money twice. */
+/** True, with an alert, if a part of the sale is paid already: charging the whole would take that money twice. */
 export function refusePartlyPaid(): boolean {
   const isPartlyPaid = useSplitPaymentStore.getState().paidAmount() > 0
   if (isPartlyPaid)
@@ -33,7 +33,7 @@ export function refusePartlyPaid(): boolean {
 
 export const tellCartEmpty = (): void => showAlert('Error', 'Cart is empty. Cannot process payment.')
 
-/** Says why, if this sale cannot be recorded as a whole. */
+/** True, with an alert, if this sale cannot be recorded as a whole. */
 export function refuseSale({ source, cartItems, amount }: Sale): boolean {
   const isNothing = source === 'library' && cartItems.length === 0 && amount <= 0
   if (isNothing) tellCartEmpty()
@@ -42,7 +42,7 @@ export function refuseSale({ source, cartItems, amount }: Sale): boolean {
 
 interface Attempt {
   record: Recorder
-  /** How the cashier has got the money, if so. */
+  /** Set when the cashier has the money in hand. */
   byHand?: Omit<MoneyInHand, 'clientTxnId'>
   onRecorded: (recorded: Recorded) => void
   onFailed: (error: unknown) => void
@@ -80,8 +80,8 @@ export function useRecordAtOnce(sale: Sale) {
     onRecorded({ payment, ticket, handOver })
   }
 
-  function pay(given: Attempt): void {
-    if (!refuseSale(sale)) payOnce(() => attempt(given))
+  function pay(steps: Attempt): void {
+    if (!refuseSale(sale)) payOnce(() => attempt(steps))
   }
   return { pay, isBusy }
 }

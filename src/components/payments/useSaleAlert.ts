@@ -3,7 +3,7 @@ import { nameSale, titleFor } from '@/services/domain/cart/whose-payment'
 import { showAlert } from '@/services/platform/device/alert'
 import type { CartLine } from '@/types/cart'
 
-/** Tells how a payment went. Whoever has left its screen may be serving the next customer, and is told whose it is. */
+/** Tells how a payment went. If the cashier has left its screen for the next customer, it also names the sale. */
 export function useSaleAlert(cartItems?: readonly CartLine[]) {
   const isShown = useIsShown()
   return async (title: string, message: string, onRead?: () => void): Promise<void> =>

@@ -1,15 +1,15 @@
 import { use, useEffect, useRef, useState } from 'react'
 
 import { POSCartContext } from '@/hooks/usePOSCart'
-import { noticeOf, type PushSale } from '@/services/app/checkout/pushes/kept-pushes'
-import type { Till, WaitingSheet } from '@/services/app/checkout/pushes/paid-push'
-import { listPushesOf } from '@/services/app/checkout/pushes/sale-id'
+import { noticeOf, type PhoneSale } from '@/services/app/checkout/phone-requests/stored-requests'
+import type { Till, WaitingSheet } from '@/services/app/checkout/phone-requests/paid-request'
+import { listOpenRequests } from '@/services/app/checkout/phone-requests/sale-id'
 import { showToast } from '@/services/domain/app-functions'
 import { nameSale } from '@/services/domain/cart/whose-payment'
 import { showAlert } from '@/services/platform/device/alert'
 import { messageOf } from '@/utils/errors'
 
-type Push = (till: Till, sheet: WaitingSheet) => Promise<void>
+type SendRequest = (till: Till, sheet: WaitingSheet) => Promise<void>
 
 const MAY_STILL_PAY = '\n\nThe phone may still pay. This register goes on asking, and tells when it has.'
 const STILL_DUE = '\n\nIt is still to be paid.'
@@ -29,13 +29,13 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
   }, [])
 
   /** Answers false when the phone has not paid, and the sheet may be used again. By then the cashier knows why. */
-  async function ask(sale: PushSale, push: Push, asksAgain: boolean): Promise<boolean> {
+  async function ask(sale: PhoneSale, sendRequest: SendRequest, asksAgain: boolean): Promise<boolean> {
     const question = ++lastQuestion.current
     const isLast = () => question === lastQuestion.current
     let [isAsked, isHandedOver] = [false, false]
     setAskedAt(null)
     try {
-      await push(
+      await sendRequest(
         { cart, alert: showAlert },
         {
           asksAgain,
@@ -50,15 +50,17 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
           },
         },
       )
-      // Closed too early by somebody who takes the phone for asked.
+      // The sheet was closed before the phone was asked, and the cashier may not have noticed.
       if (!isAsked && !isMounted.current)
         showToast(`${await nameSale(sale.cartItems)}: the phone was not asked.`)
     } catch (error) {
-      // What becomes of an earlier question need not be told while the next one is awaited.
+      // The outcome of an earlier question does not matter while a newer one is open.
       if (!isLast()) return true
       setAskedAt(null)
       const reason = messageOf(error, 'Failed to record payment. Please try again.')
-      const mayStillPay = listPushesOf(sale.cartItems).some((push) => push.sale.phone === sale.phone)
+      const mayStillPay = listOpenRequests(sale.cartItems).some(
+        (request) => request.sale.phone === sale.phone,
+      )
       const next = mayStillPay ? MAY_STILL_PAY : isMounted.current ? '' : STILL_DUE
       const [title, message] = ['Payment Error', reason + next]
       // Whoever has left may be serving the next customer.

@@ -11,19 +11,19 @@ import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { withoutAdvice } from '@/services/domain/printing/bluetooth/connections'
-import { dropPrintJobs, printNow } from '@/services/domain/printing/kept-jobs'
+import { dropPrintJobs, printNow } from '@/services/domain/printing/waiting-jobs'
 import { type PrintJob, usePrintJobsStore } from '@/store/usePrintJobsStore'
 import { counted } from '@/utils/counted'
 
 const isStuck = ({ reason }: PrintJob) => reason !== undefined
 
-/** Says for as long as it is so that kitchen tickets are not on paper, and why. */
+/** Shown while kitchen tickets are not on paper, with the reason. */
 export function WaitingTickets() {
   const waiting = usePrintJobsStore((state) => state.jobs).filter(isStuck)
   return waiting.length > 0 ? <Banner waiting={waiting} /> : null
 }
 
-/** Gone with the last ticket, and its list with it: the next one that waits must not open that over a sale. */
+/** Goes with the last ticket and closes its list: the next waiting ticket must not open that over a sale. */
 function Banner({ waiting }: { waiting: readonly PrintJob[] }) {
   const [isOpen, setOpen] = useState(false)
   const reasons = [...new Set(waiting.map(({ reason = '' }) => withoutAdvice(reason)))]
@@ -63,7 +63,7 @@ function WaitingTicketsSheet({ waiting, onClose }: { waiting: readonly PrintJob[
         <Section
           rows
           description={
-            waiting.some(({ heldFrom }) => heldFrom)
+            waiting.some(({ doubtfulPrinterId }) => doubtfulPrinterId)
               ? 'Some may be on paper. Drop those, and print the others again.'
               : 'They print by themselves, the oldest first, as soon as their printer is ready.'
           }

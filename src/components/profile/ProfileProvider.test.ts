@@ -36,7 +36,7 @@ const open = () =>
       ),
   })
 
-/** What stays undone now stays undone. */
+/** Lets everything finish that is still under way. */
 const settle = () => act(() => new Promise((resolve) => setImmediate(resolve)))
 
 let ownerId: string
@@ -67,9 +67,9 @@ test('a profile that the start-up has not brought is loaded after it, for each s
 
 test('a change is stored and seen at once', async () => {
   const { result } = open()
-  let isKept = false
-  await act(async () => (isKept = await result.current.updateUserProfile({ country_id: 'KE' })))
-  expect(isKept).toBe(true)
+  let isSaved = false
+  await act(async () => (isSaved = await result.current.updateUserProfile({ country_id: 'KE' })))
+  expect(isSaved).toBe(true)
   expect(result.current.profile).toMatchObject({ business_name: 'Asha Foods', country_id: 'KE' })
 })
 

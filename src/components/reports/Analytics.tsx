@@ -37,7 +37,7 @@ function Statistics({ period }: { period: SamplePeriod }) {
   )
 }
 
-/** A showcase: its figures are the same for every shop. */
+/** Sample figures, the same for every shop. */
 export function Analytics() {
   const [period, setPeriod] = useState<SamplePeriod>('Weekly')
   return (

@@ -47,7 +47,10 @@ function Editor({
   const isInFront = useIsInFront()
   useBackAction(onClose, presentation === 'embedded' && isInFront)
   const [draft, setDraft] = useState(FIRST_DRAFT)
-  const fields = { draft, onChange: (change: Partial<Draft>) => setDraft((held) => ({ ...held, ...change })) }
+  const fields = {
+    draft,
+    onChange: (change: Partial<Draft>) => setDraft((previous) => ({ ...previous, ...change })),
+  }
   const options = { all: [], teamMember, category, department }
   const { selection, objection, ...preview } = readDraft(draft, options, useToday())
 

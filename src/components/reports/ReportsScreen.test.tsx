@@ -48,7 +48,7 @@ test('a day of trading, as a phone and as a tablet show it', async () => {
   // Among the top items and among all sold items
   expect(screen.getAllByRole('group', { name: /^Fish.*, 1\.25, / })).toHaveLength(2)
 
-  // The drawer holds the added tax too: both are the sum of what stands between them.
+  // Both sums include the added tax, which is in the drawer too.
   expect([/^44\.5K$/, /^TZS\s44,524\.00$/].map(count)).toEqual([1, 1])
 
   resize({ width: 768, height: 1000 })

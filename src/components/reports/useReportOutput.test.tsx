@@ -176,9 +176,15 @@ test('procedure, screen, workbook, CSV file and printout agree on a day of tradi
   expect(printer.jobs).toHaveLength(1)
   expect(printer.jobs[0]!.replace(/ +/g, ' ').split('\n')).toEqual(
     expect.arrayContaining([
-      ...['Gross sales TZS 57,360', 'Net sales TZS 42,224', 'Discounts TZS 15,136', 'Taxes TZS 2,624'],
-      ...['Transactions 4', 'Average sale TZS 10,556'],
-      ...['Cash TZS 29,000', 'M-Pesa TZS 7,900', 'card TZS 7,624'],
+      'Gross sales TZS 57,360',
+      'Net sales TZS 42,224',
+      'Discounts TZS 15,136',
+      'Taxes TZS 2,624',
+      'Transactions 4',
+      'Average sale TZS 10,556',
+      'Cash TZS 29,000',
+      'M-Pesa TZS 7,900',
+      'card TZS 7,624',
     ]),
   )
 })

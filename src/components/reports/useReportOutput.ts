@@ -21,8 +21,8 @@ interface ShownReport {
 }
 
 /**
- * Says why not. The paper says that it was made now: neither the zeros of a report that could not be read nor the figures
- * of noon must pass for those of the evening.
+ * Whether the report may go on paper, which carries the current time. If not, says why: the zeros of a failed read or
+ * the figures of noon must not pass for those of the evening.
  */
 function checkReady({ isLoading, isUpdating, isLoaded, error }: ShownReport, isOnline: boolean): boolean {
   const isWorking = isOnline && (isLoading || isUpdating)

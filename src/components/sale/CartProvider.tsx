@@ -3,7 +3,7 @@ import { useEffect, useState, type ReactNode } from 'react'
 import { useAuth } from '@/hooks/useAuth'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { takeUpPayments } from '@/services/app/checkout/cut-off-payments'
-import { followLeftPushes } from '@/services/app/checkout/pushes/follow-pushes'
+import { followPhoneRequests } from '@/services/app/checkout/phone-requests/follow-requests'
 import { performanceFeatures } from '@/services/app/performance-features'
 import { clearCartCheckpoint, keepCartCheckpoint } from '@/services/domain/cart/cart-checkpoint'
 import { cartOfRun, placeOf } from '@/services/domain/cart/cart-of-run'
@@ -44,9 +44,9 @@ export function POSCartProvider({ children }: { children: ReactNode }) {
     const place = placeOf(userId, locationId)
     if (cartOfRun.place !== place) {
       if (!isInitialDataLoaded) return
-      // The old cart's lines would sell without their taxes here, out of the stock of the location that was left.
+      // Otherwise the old cart would be sold here without taxes, and out of the stock of the other location.
       if (cartOfRun.place && cart.getState().items.length > 0) cart.getState().clearCart()
-      // Before the payments: what one of them has paid leaves the cart.
+      // Before the payments are taken up: a sale that one of them has paid leaves the cart.
       takeLeftCart(cart, userId, locationId)
       takeUpPayments(userId, locationId, { cart, alert: showAlert })
       if (performanceFeatures.cartRecovery) discardInterruptedCart(userId, locationId)
@@ -55,9 +55,9 @@ export function POSCartProvider({ children }: { children: ReactNode }) {
     return performanceFeatures.cartRecovery ? keepCartCheckpoint(cart, userId, locationId) : undefined
   }, [cart, userId, locationId, isInitialDataLoaded])
 
-  // After the effect above: a push may pay a part of the split that it restores.
+  // After the effect above, which restores the split: a phone may have paid a part of it.
   useEffect(() => {
-    if (userId && locationId && isInitialDataLoaded) return followLeftPushes({ cart, alert: showAlert })
+    if (userId && locationId && isInitialDataLoaded) return followPhoneRequests({ cart, alert: showAlert })
   }, [cart, userId, locationId, isInitialDataLoaded])
 
   return <POSCartContext value={cart}>{children}</POSCartContext>

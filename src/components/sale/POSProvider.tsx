@@ -14,7 +14,7 @@ const emptyEntry: PaymentEntry = {
 export function POSProvider({ children }: { children: ReactNode }) {
   const [entry, setEntry] = useState(emptyEntry)
   const value = useMemo(() => {
-    const change = (changes: Partial<PaymentEntry>) => setEntry((held) => ({ ...held, ...changes }))
+    const change = (changes: Partial<PaymentEntry>) => setEntry((previous) => ({ ...previous, ...changes }))
     return {
       ...entry,
       setAmount: (amount: number) => change({ amount }),

@@ -261,9 +261,9 @@ test.each(['Quantity', 'Unit price', 'Note'])(
     const lines = await openRegister(TABLET)
     press(/^Chapati, /)
     fireEvent.press(screen.getAllByRole('button', { name: /^Chapati/ }).at(-1)!)
-    const held = screen.getByLabelText(label).props.value
+    const before = screen.getByLabelText(label).props.value
     scanInto(label, '20000001')
-    await waitFor(() => expect(screen.getByLabelText(label).props.value).toBe(held))
+    await waitFor(() => expect(screen.getByLabelText(label).props.value).toBe(before))
     press(/^Save /)
     await waitFor(() => expect(lines()).toEqual(['1 Chapati', '1 Cola']))
     expect(alerts()).toEqual([])
@@ -398,7 +398,7 @@ describe('a tap that waits to know its options', () => {
     await screen.findByRole('button', { name: /^Chapati, / })
     act(() => void cart.getState().addItem(cola))
     press(/^Chapati, /)
-    return { cart, learn: (known: string[]) => act(async () => tell(known)) }
+    return { cart, learn: (found: string[]) => act(async () => tell(found)) }
   }
 
   test('is no part of the next sale', async () => {

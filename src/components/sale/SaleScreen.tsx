@@ -39,7 +39,7 @@ export function Pos({ onReady }: { onReady?: () => void }) {
   const { viewMode, isViewModeLoaded, toggleViewMode } = useViewMode(isTablet)
   const [searchText, setSearchText] = useState('')
   const operatorId = useCurrentTeamMember()?.id
-  // The next person at the register looks for something else.
+  // The next operator begins without a search.
   useEffect(() => (operatorId ? () => setSearchText('') : undefined), [operatorId])
   const [isLibraryReady, setLibraryReady] = useState(false)
   const [toast, setToast] = useState({ message: '', count: 0 })
@@ -56,7 +56,7 @@ export function Pos({ onReady }: { onReady?: () => void }) {
     void handleBarcodeScanResult(code)
   }
   useScanIntake(handleScan, isInFront && isTopmost)
-  // The camera still lies over the sale.
+  // The camera still covers the sale, so the code waits until it has closed.
   useBarcodeScans(CAMERA_TARGET, takeScan)
   const searchField = <SearchField text={searchText} onChangeText={setSearchText} onBarcode={handleScan} />
   return (
@@ -74,9 +74,9 @@ export function Pos({ onReady }: { onReady?: () => void }) {
           onCheckoutPress={() => cartPanel.current?.present()}
           onReady={() => setLibraryReady(true)}
         />
-        {/* Never over the way to the payment. */}
+        {/* Above the cart button, which leads to the payment. */}
         <View style={[styles.toast, !isTablet && { bottom: CART_BUTTON_HEIGHT }]}>
-          {/* A new one each time: the next message must not go when the time of the last is up. */}
+          {/* A key for each message: it must not vanish when the time of the last one is up. */}
           <SuccessToast
             key={toast.count}
             visible={toast.message !== ''}
@@ -85,7 +85,7 @@ export function Pos({ onReady }: { onReady?: () => void }) {
           />
         </View>
       </View>
-      {/* In one place at every width: a payment that is under way outlasts a change of the layout. */}
+      {/* Mounted at the same place in both layouts, so that turning the device does not cut off a payment. */}
       <View style={isTablet && [styles.cart, { borderColor: palette.borderColor }]}>
         <CartSidePanel
           ref={cartPanel}

@@ -9,7 +9,7 @@ import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { validateBarcode } from '@/services/domain/pos-service/barcodes'
 
-/** Under which the camera's codes come to the sale. */
+/** Scans with the camera are sent to the sale under this name. */
 export const CAMERA_TARGET = 'library-scan'
 
 interface SearchFieldProps {

@@ -1,4 +1,4 @@
-import { describeAsked, listPushesOf } from '@/services/app/checkout/pushes/sale-id'
+import { describeAsked, listOpenRequests } from '@/services/app/checkout/phone-requests/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
@@ -18,28 +18,28 @@ import { continueSplit } from './cart/useSplitContinuation'
 
 /** What is to be charged now. */
 interface Sale {
-  /** Of a ticket, the ticket's. */
+  /** For a ticket, the ticket's id. */
   id: string | null
   items: readonly TicketLineInput[]
   amount: number
 }
 
-/** Its split payment, unless the sale is another one by now than when that was begun. */
+/** The sale's split payment. None if the lines or the amount have changed since it was begun. */
 export function findSplitFor({ id, items, amount }: Sale): SplitPayment | undefined {
   const split = findSplitOfSale(id)
   if (!split || toCents(split.totalAmount) !== toCents(amount)) return undefined
   return haveTicketItemsChanged(split.ctx?.cartItems ?? [], items) ? undefined : split
 }
 
-/** "next" follows a sale that was dropped, once the cashier has read what is to be given back. */
+/** Asks whether an unfinished split goes on. `next` follows a drop, once the cashier has read what to give back. */
 export function askToFinish(split: SplitPayment, goOn: () => void, next?: () => void): void {
   const { checkoutSessionId: splitId, ctx } = split
   const taken = paidAmountOf(split)
   const goods = (ctx?.cartItems ?? []).map(({ quantity, name }) => `${quantity} × ${name}`).join(', ')
   const sale = findTicketIdOf(ctx?.cartItems) ? 'this ticket' : goods || 'an earlier sale'
-  const asked = describeAsked(listPushesOf(ctx?.cartItems ?? []).filter(({ part }) => part))
+  const asked = describeAsked(listOpenRequests(ctx?.cartItems ?? []).filter(({ part }) => part))
   const stillAsked = asked && `\n\n${asked} If the sale is dropped, this is to be given back too.`
-  /** Before the answer, a phone may have paid the rest. */
+  /** A phone may pay the rest while the question is open. */
   const unlessPaid = (step: () => void) => () => findSplit(splitId) && step()
   showAlert(
     'Split payment in progress',
@@ -49,7 +49,7 @@ export function askToFinish(split: SplitPayment, goOn: () => void, next?: () => 
       {
         text: 'Drop',
         style: 'destructive',
-        // The payment sheet would cover what is to be given back, and to whom.
+        // `next` waits: the payment sheet would cover what is to be given back, and to whom.
         onPress: unlessPaid(() => useSplitPaymentStore.getState().giveUp(next, splitId)),
       },
       {
@@ -71,7 +71,10 @@ interface Payment {
   collect: (payment: PaymentContext) => void
 }
 
-/** The payment sheets charge the split at the counter, whatever they are given: it has to be the one of this sale. */
+/**
+ * Charges the sale, or goes on with its split. Another sale's split is set aside first: the payment sheets always
+ * charge the split that is open.
+ */
 export function beginPayment({ sale, begin, collect }: Payment): void {
   const { takeUp, setAside } = useSplitPaymentStore.getState()
   const split = findSplitOfSale(sale.id)

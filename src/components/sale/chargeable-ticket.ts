@@ -19,7 +19,7 @@ export const isOtherSale = (one: Priced, other: Priced): boolean =>
   haveTicketItemsChanged(one.items, other.items) ||
   toCents(one.discount_amount ?? 0) !== toCents(other.discount_amount ?? 0)
 
-/** Null for a ticket that can still be charged. What was merged is still owed: with another ticket. */
+/** Null for a ticket that can still be charged. A merged ticket is still owed, as a part of another. */
 export function findClosureNotice({
   status,
   void_reason_code,
@@ -51,7 +51,7 @@ const confirmPartPaid = (step: keyof typeof PART_PAID_QUESTIONS, paid: number, w
     confirmText: step,
   })
 
-/** What a split has taken is recorded where it was begun, once that is finished. */
+/** Asks if a part was paid at another register: that money is recorded only once the split is finished there. */
 export const mayChargeWhole = async ({ id, part_paid }: TicketWithItems): Promise<boolean> =>
   !part_paid || ownSplitOf(id) !== null || confirmPartPaid('Charge', part_paid, 'another')
 
@@ -62,7 +62,7 @@ async function findPartPaid(ticket: TicketWithItems) {
   return { paid: part_paid, where: 'another' }
 }
 
-/** The guests' money would be for a ticket that is gone, or holds other lines. */
+/** Asks if a part was paid: after the change, that money would be for a ticket that is gone or holds other lines. */
 export async function mayChangePartPaid(
   step: 'Merge' | 'Split' | 'Void',
   ...tickets: TicketWithItems[]

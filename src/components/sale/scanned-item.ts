@@ -5,10 +5,10 @@ import { queryKeys } from '@/services/platform/query-keys'
 import { useLocationStore } from '@/store/useLocationStore'
 import type { CatalogItem } from '@/types/catalog'
 
-/** The catalog in memory answers at once, offline too. Only what it does not know is asked for elsewhere. */
+/** The catalog in memory answers at once, offline too. Only a code that it lacks is looked up elsewhere. */
 export async function findScannedItems(code: string): Promise<BarcodeMatch[]> {
   const locationId = useLocationStore.getState().currentLocation?.id
   const key = queryKeys.items.list({ includeInactive: false, locationId })
-  const known = findMatches(queryClient.getQueryData<CatalogItem[]>(key) ?? [], code)
-  return known.length > 0 ? known : findItemsByBarcode(code)
+  const inMemory = findMatches(queryClient.getQueryData<CatalogItem[]>(key) ?? [], code)
+  return inMemory.length > 0 ? inMemory : findItemsByBarcode(code)
 }

@@ -2,13 +2,13 @@ import { confirm } from '@/components/ui/confirm'
 import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 
-/** A ticket that is in the cart as it was loaded is safe. */
+/** False for a ticket that is unchanged since it was loaded. */
 export const holdsUnsavedLines = ({ items, currentTicketId, originalTicketSnapshot }: POSCart): boolean =>
   items.length > 0 && (!currentTicketId || haveTicketItemsChanged(originalTicketSnapshot, items))
 
 /**
- * Asks before lines are lost that are saved nowhere but in the cart. False when the cart is to be kept. Otherwise ask
- * the answered function again right before the cart is filled or emptied: what is rung up meanwhile is another order.
+ * Asks before unsaved lines are lost. False when the cart must stay. Otherwise call the answered function right
+ * before the cart is filled or emptied: it is false if something was rung up meanwhile.
  */
 export async function mayReplaceCart(cart: CartStore): Promise<false | (() => boolean)> {
   const sale = cart.getState()

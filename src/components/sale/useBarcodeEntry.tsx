@@ -15,10 +15,10 @@ import { activeVariationsOf } from './library/item-offer'
 import { itemPickers, useHasModifiers } from './library/useItemTap'
 import { findScannedItems } from './scanned-item'
 
-interface HeldItem {
+interface OpenChoice {
   count: number
   item: CatalogItem
-  /** Of the code, when it names one. */
+  /** Set when the code is that of one variation. */
   scanned?: ItemVariation
   from: keyof typeof itemPickers
 }
@@ -30,20 +30,20 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
   const cart = use(POSCartContext)!
   const addItem = usePOSCart((sale) => sale.addItem)
   const formatMoney = useCurrencyFormatter()
-  const { known, askOnce } = useHasModifiers()
-  const [held, setHeld] = useState<HeldItem[]>([])
-  /** Of each code that was given to several items. */
+  const { idsWithModifiers, askOnce } = useHasModifiers()
+  const [openChoices, setOpenChoices] = useState<OpenChoice[]>([])
+  /** The matches of each code that several items have. */
   const [offered, setOffered] = useState<BarcodeMatch[][]>([])
 
   const tellAdded = ({ name }: CatalogItem, isAdded: boolean) => {
     if (isAdded) showToast(`${name} added to cart`)
     return isAdded
   }
-  const hold = (item: Omit<HeldItem, 'count'>) =>
-    setHeld((waiting) => [...waiting, { ...item, count: (waiting.at(-1)?.count ?? 0) + 1 }])
+  const letChoose = (item: Omit<OpenChoice, 'count'>) =>
+    setOpenChoices((waiting) => [...waiting, { ...item, count: (waiting.at(-1)?.count ?? 0) + 1 }])
 
   const findSale = () => cart.getState().getNewTicketId()
-  /** The backend may have taken its time: by now the sale is being paid, or is another customer's. */
+  /** The search may have taken its time: by now the sale is being paid, or another customer's has begun. */
   function refuseLate({ item }: BarcodeMatch, sale: string, isPicked = false): boolean {
     const isSameSale = sale === findSale()
     if (isSameSale && (isPicked || isIntakeOpen())) return false
@@ -53,13 +53,13 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
 
   async function take(match: BarcodeMatch, sale: string, isPicked = false) {
     const { item, matchedVariation: scanned } = match
-    const hasOptions = (known ?? (await askOnce()))?.has(item.id)
+    const hasOptions = (idsWithModifiers ?? (await askOnce()))?.has(item.id)
     const mustChoose = hasOptions && (await findModifierGroupsForItem(item.id)).some(isRequired)
     if (refuseLate(match, sale, isPicked)) return
     const [variation, ...others] = scanned ? [scanned] : activeVariationsOf(item)
     if (!variation) refuseScan('Item has no available variations')
-    else if (mustChoose) hold({ item, scanned: scanned ?? undefined, from: 'customize' })
-    else if (others.length > 0) hold({ item, from: 'choose-variation' })
+    else if (mustChoose) letChoose({ item, scanned: scanned ?? undefined, from: 'customize' })
+    else if (others.length > 0) letChoose({ item, from: 'choose-variation' })
     else
       tellAdded(
         item,
@@ -82,7 +82,7 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
     }
   }
 
-  const [first] = held
+  const [first] = openChoices
   const [matches] = offered
   const Picker = first && itemPickers[first.from]
   const picker = (
@@ -111,7 +111,7 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
             quantity: number,
             modifiers?: CartLineModifier[],
           ) => tellAdded(item, addItem(item, variation, quantity, modifiers))}
-          onClose={() => setHeld(([_done, ...others]) => others)}
+          onClose={() => setOpenChoices(([_done, ...others]) => others)}
         />
       )}
     </>

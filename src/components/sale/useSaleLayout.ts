@@ -1,7 +1,7 @@
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 
 export const CART_WIDTH = 360
-/** With its margins. In a narrower one, neither a name nor a price of five digits can be read. */
+/** With its margins. In a narrower card, neither a name nor a price of five digits can be read. */
 const LEAST_CARD_WIDTH = 150
 /** Of a top bar with the operator's name, the search field and two buttons in one row. */
 const LEAST_BAR_WIDTH = 500

@@ -176,7 +176,7 @@ describe('Logout', () => {
     expect(useAuthStore.getState().user).toBeNull()
 
     const stored = (key: string) => JSON.parse(kvStorage.getString(key)!).state
-    for (const [key, settings, kept] of [
+    for (const [key, settings, values] of [
       [
         'pos-checkout-settings',
         useCheckoutSettingsStore,
@@ -185,8 +185,8 @@ describe('Logout', () => {
       ['pos-ticket-display-settings', useTicketDisplaySettingsStore, { printTicketsOnSave: false }],
       ['pos-device-settings', usePosDeviceSettingsStore, { keepPosAwake: false }],
     ] as const) {
-      expect(settings.getState()).toMatchObject(kept)
-      expect(stored(key)).toMatchObject(kept)
+      expect(settings.getState()).toMatchObject(values)
+      expect(stored(key)).toMatchObject(values)
     }
     expect(kvStorage.getString('themeMode')).toBe('dark')
   })

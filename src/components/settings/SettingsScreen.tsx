@@ -56,7 +56,7 @@ export function SettingsScreen() {
 
 interface SettingItemProps {
   title: string
-  /** Undefined where a press leads away, which a chevron shows. */
+  /** Undefined for a row that opens another screen, which has a chevron. */
   isSelected?: boolean
   onPress: () => void
 }

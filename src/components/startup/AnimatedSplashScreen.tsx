@@ -12,7 +12,7 @@ import type { AppInitState } from '@/types/startup'
 
 const LOGO_SHARE = 0.8
 
-/** Takes over from the platform's own splash screen, and stays until it is known what comes next. */
+/** Takes over from the platform's own splash screen, and stays until the first screen is decided. */
 export function AnimatedSplashScreen({ initState }: { initState: AppInitState }) {
   const { width, height } = useWindowDimensions()
   const isLoadingLocations = useIsLoadingLocations()

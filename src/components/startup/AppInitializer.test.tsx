@@ -92,7 +92,7 @@ async function beAway(ms: number) {
   await act(async () => reportAppState(true))
 }
 
-/** Ends when the cashier may go on: the sale is kept on the device. */
+/** Ends when the cashier may go on: the sale is saved on the device. */
 function sellSoda() {
   const cash = {
     amount: '1000',
@@ -100,8 +100,8 @@ function sellSoda() {
     pending: '1',
     cartItems: JSON.stringify([sodas(soda, 1)]),
   }
-  return new Promise((onKept, onRefused) => {
-    recordPayment({ ...readPaymentSuccessParams(cash), clientTxnId: randomUUID() }, onKept).catch(onRefused)
+  return new Promise((onSaved, onRefused) => {
+    recordPayment({ ...readPaymentSuccessParams(cash), clientTxnId: randomUUID() }, onSaved).catch(onRefused)
   })
 }
 
@@ -158,7 +158,7 @@ afterAll(async () => {
   await supabase.realtime.disconnect()
 })
 
-/** Asking once more brings out a read that is still owed. */
+/** Asked once more, a register that still owes a read would make it now. */
 async function expectOneCatalogRead() {
   await catchUpCatalog(shop.userId, shop.locationId)
   expect(getCatalogFetchCounters().started).toBe(1)

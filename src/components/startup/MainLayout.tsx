@@ -34,7 +34,7 @@ export function MainLayout() {
   useLanding(isReady)
   useHandoffElsewhere()
   const path = usePathname()
-  // Before anybody can tap there.
+  // A layout effect, so that it runs before anybody can tap the new screen.
   useLayoutEffect(noteNewView, [path])
 
   useEffect(() => {

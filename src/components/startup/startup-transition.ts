@@ -68,7 +68,7 @@ export function createStartupTransition() {
 
     releasePosHandoff: release,
 
-    /** Another user's sale screen has yet to draw itself. A hand-off under way is this user's own. */
+    /** Another user's sale screen has to be drawn anew. A hand-off under way is that user's own, and goes on. */
     followUser(userId: string | null) {
       if (userId === lastUserId) return
       lastUserId = userId

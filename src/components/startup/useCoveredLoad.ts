@@ -58,7 +58,7 @@ export function useCoveredLoad({
   const finish = (result: StartupPreloadResult) => {
     attempt.current++
     onComplete(result.success, result)
-    // Prices may have changed since the data was kept.
+    // Prices may have changed since the data was saved.
     if (result.hydratedFromCache) void preloader.preloadDataWithRefresh()
   }
 

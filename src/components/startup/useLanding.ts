@@ -28,7 +28,7 @@ export function useLanding(isReady: boolean): void {
       isNewOwner,
       isOnline,
     })
-    // A session that the app has lost sight of for a moment is no reason to leave.
+    // The app may lose sight of a session for a moment, which is no reason to leave.
     const isStillSignedIn = path !== null && userId === null && (await findStoredSession()) !== null
     if (path && !isStillSignedIn) router.replace(path)
   })

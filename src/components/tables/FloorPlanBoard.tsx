@@ -15,7 +15,7 @@ import { tablesOn, UNASSIGNED } from './table-rules'
 
 const ALL = '__all__'
 const POLL_MS = 20_000
-/** A sum in the millions fits into a round tile. */
+/** Wide enough for a sum in the millions on a round tile. */
 const LEAST_TILE_WIDTH = 144
 
 function listFilters(floors: readonly Floor[], tables: readonly Table[]) {
@@ -37,7 +37,7 @@ export function FloorPlanBoard({ onManage }: { onManage: () => void }) {
   const columns = Math.max(1, Math.floor(room / LEAST_TILE_WIDTH))
   const tables = query.data ?? []
   const hasTables = tables.length > 0
-  // As it is by now: its guests order on at other registers.
+  // The latest row: its guests may order at other registers.
   const selected = tables.find(({ id }) => id === selectedId)
 
   return (

@@ -1,4 +1,4 @@
-import { holdReads } from '@test/held-answers'
+import { holdReads } from '@test/late-answers'
 import { goOffline, goOnline, failNext } from '@test/owner-session'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'
 import { type Shop, signInToShop, workAs } from '@test/shop'

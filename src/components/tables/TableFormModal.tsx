@@ -51,7 +51,7 @@ export function TableFormModal({ table, defaultFloorId, onClose }: TableFormModa
   function save(values: Values, editOf: EditOf<Values>) {
     if (!table) return create.mutateAsync({ ...toRecord(values), id: newId })
     const edit: Edit<Table> = editOf(toRecord)
-    // Only a ticket makes a table "occupied": stored by hand, it is put right.
+    // Only an open ticket makes a table "occupied". If that was stored, the save corrects it.
     if (table.status === 'occupied') {
       edit.loaded.status = table.status
       edit.changed.status = values.status

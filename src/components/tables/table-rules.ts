@@ -17,11 +17,11 @@ const TONES: Record<TableStatus, Tone> = {
   inactive: 'muted',
 }
 
-const isKnown = (status: string): status is TableStatus => Object.keys(TONES).includes(status)
+const isTableStatus = (status: string): status is TableStatus => Object.keys(TONES).includes(status)
 
 /** A status that another client wrote is drawn as available, in grey. */
 export function lookOf(stored: string) {
-  const [status, colored] = isKnown(stored) ? [stored, stored] : (['available', 'inactive'] as const)
+  const [status, colored] = isTableStatus(stored) ? [stored, stored] : (['available', 'inactive'] as const)
   const { color, tint } = TABLE_STATUS_META[colored]
   return { status, label: TABLE_STATUS_META[status].label, color, tint, tone: TONES[colored] }
 }

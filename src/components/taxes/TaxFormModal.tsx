@@ -39,7 +39,7 @@ export function TaxFormModal({ initial, onClose }: { initial: TaxFormValues; onC
       return false
     }
     const { loaded, changed } = edit(toTaxInput)
-    // Items stay ticked while all are chosen, and do not count.
+    // A tax on all items ignores the ticked ones, which stay ticked.
     if (values.applyToAll) {
       loaded.itemIds = initial.itemIds
       changed.itemIds = []
@@ -70,7 +70,7 @@ export function TaxFormModal({ initial, onClose }: { initial: TaxFormValues; onC
   )
 }
 
-/** An item that was deleted and made anew is there twice: a tax on the old one alone is never charged. */
+/** An item that was deleted and created again is listed twice. A tax on the old one alone would never be charged. */
 const toChoice = ({ id, name, is_active }: CatalogItem) => ({
   value: id,
   label: name,

@@ -1,7 +1,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
 import { anItem, aVariation } from '@test/catalog'
-import { holdReads } from '@test/held-answers'
+import { holdReads } from '@test/late-answers'
 import { answerAlert } from '@test/notices'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { signInToShop, workAs } from '@test/shop'

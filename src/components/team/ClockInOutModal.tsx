@@ -47,7 +47,7 @@ export function ClockInOutModal({
   const [hasTeamMembers, setHasTeamMembers] = useState(false)
   const account = useAuthStore(({ user }) => user)
   const [isForgotten, setForgotten] = useState(false)
-  /** Of the pad, after the sheet for a new passcode: the keyboard is its own again. */
+  /** A new number mounts the pad again after the sheet for a new passcode, so that it gets the keyboard back. */
   const [round, setRound] = useState({ number: 0, notice: '' })
   const endSheet = (notice = '') => {
     setForgotten(false)
@@ -74,11 +74,11 @@ export function ClockInOutModal({
     return () => pinPad.setState('away')
   }, [visible])
 
-  // A browser lays the modals in the order in which they were mounted: this one comes last.
+  // Not mounted while hidden: a browser stacks modals in the order of mounting, and this one must be on top.
   if (!visible) return null
 
   return (
-    // What the register beneath has opened is concealed, and the pad is drawn within it.
+    // A locked register conceals its open sheets. The pad is drawn within it, but must be seen.
     <Concealed value={false}>
       <Modal
         statusBarTranslucent

@@ -27,7 +27,7 @@ const ERROR_FLASH_MS = 500
 
 interface PasscodePadProps {
   onClose: () => void
-  /** Hides the pad: it never does so itself. */
+  /** The caller then hides the pad. */
   onSuccess: () => void
   title?: string
   subtitle?: string

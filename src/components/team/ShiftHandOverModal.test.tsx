@@ -8,7 +8,7 @@ import { queryKeys } from '@/services/platform/query-keys'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderRoutes, renderScreen } from '@test/render-screen'
@@ -170,7 +170,7 @@ describe('at the clock button', () => {
 
   test.each(['skipped', 'refused', 'unanswered'])('%s, it clocks out and hands nothing over', async (how) => {
     const { shop } = await adaHasOrders()
-    // From the start: with tickets that it has read before, the register would offer those.
+    // Before any ticket is read: the register would offer those that it has read.
     const send = globalThis.fetch
     if (how !== 'skipped') {
       const answer =

@@ -42,7 +42,7 @@ function HandOver({ onClose, sourceMemberId, onComplete, allowSkip, onSkip }: Ha
   const [receiverId, setReceiverId] = useState<string | null>(null)
   const [note, setNote] = useState('')
   const selection = useOrderSelection(giverId)
-  // Not by going away: the idle lock hides the sheet of somebody who still wants to leave.
+  // Closed by the operator. The idle lock hides the sheet too, but then the operator still wants to leave.
   const wasClosed = useRef(false)
 
   const members = team.data?.filter((member) => member.is_active) ?? []

@@ -23,7 +23,7 @@ interface EditProps extends MemberFormFrame {
 export function TeamMemberEditModal({ memberId, ...props }: EditProps & { memberId?: string }) {
   const member = useTeamMember(memberId)
   const roles = useJobRoles()
-  // What is corrected is what is stored now, not what was at an earlier read.
+  // Waits for a fresh read: the cached member may be outdated.
   const isLoaded = member.isFetchedAfterMount && member.data !== undefined && roles.data !== undefined
   const error = [member, roles].find((read) => read.isLoadingError && !read.isFetching)?.error
 
@@ -36,7 +36,7 @@ export function TeamMemberEditModal({ memberId, ...props }: EditProps & { member
     if (error) giveUp()
   }, [error])
 
-  // A later read does not refill the form, nor take it away when the member is gone: it has still to say so.
+  // A later read neither refills the form nor closes it if the member was deleted: the save has to say so.
   const [opened, setOpened] = useState<TeamMember>()
   if (isLoaded && member.data && opened?.id !== memberId) setOpened(member.data)
 
@@ -56,7 +56,7 @@ export function TeamMemberEditModal({ memberId, ...props }: EditProps & { member
   return props.presentation === 'embedded' ? absence : <Screen>{absence}</Screen>
 }
 
-/** What everybody may change who may edit the team. The rest may have been typed before another operator took over. */
+/** What any editor of the team may change. The rest may have been typed before another operator took over. */
 const toOpenFields = (values: MemberFormValues) => {
   const { preferred_name, last_name, mobile_number, department_id, location } = values
   return { preferred_name, last_name, mobile_number, department_id, location }

@@ -6,7 +6,7 @@ import { handleBack } from '@/services/domain/app-functions'
 import { TeamMemberCreateModal } from './TeamMemberCreateModal'
 import { TeamMemberEditModal } from './TeamMemberEditModal'
 
-/** After a save a form says both that it has saved and that it is done. */
+/** After a save a form calls both of its handlers, but the route must be left once. */
 function useLeaveOnce() {
   const hasLeft = useRef(false)
   return () => {

@@ -1,7 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 import { BackHandler } from 'react-native'
 
-import { holdReads } from '@test/held-answers'
+import { holdReads } from '@test/late-answers'
 import { alerts, answerAlert } from '@test/notices'
 import { goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'

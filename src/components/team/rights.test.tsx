@@ -56,7 +56,7 @@ async function openShopAs(role: Parameters<typeof hire>[0]): Promise<Scene & { s
   const friend = await hire({ pos: { read: true } }, 'Frida')
   const self = await workAs(role, 'Selma')
   const roles = await teamService.getJobRoles()
-  return { shop, boss, friend, self, roleId: (name) => roles.find((held) => held.name === name)!.id }
+  return { shop, boss, friend, self, roleId: (name) => roles.find((role) => role.name === name)!.id }
 }
 
 beforeEach(() => void jest.spyOn(console, 'error').mockImplementation())

@@ -6,8 +6,8 @@ import { useTimeout } from '@/hooks/useTimeout'
 const SCAN_MS = 500
 
 /**
- * What is entered at a pad. Only a scanner types on beyond the last digit, at a register that locked itself: its code is
- * nobody's PIN, and no wrong one for which the next person has to wait.
+ * The digits entered at a pad. More of them than a PIN has come from a scanner at a locked register. They are
+ * dropped: as a wrong PIN, they would make the next person wait.
  */
 export function usePinDigits(length: number) {
   const [typed, setTyped] = useState('')
@@ -16,7 +16,7 @@ export function usePinDigits(length: number) {
   useTimeout(clear, isScan ? SCAN_MS : null)
 
   const add = (digit: string, most: number) => {
-    if (/^\d$/.test(digit)) setTyped((held) => (held.length < most ? held + digit : held))
+    if (/^\d$/.test(digit)) setTyped((previous) => (previous.length < most ? previous + digit : previous))
   }
   return {
     /** What a keyboard has typed, a scan with all its digits. */
@@ -25,7 +25,7 @@ export function usePinDigits(length: number) {
     isComplete: typed.length === length,
     tap: (digit: string) => add(digit, length),
     type: (digit: string) => add(digit, Infinity),
-    erase: () => setTyped((held) => held.slice(0, -1)),
+    erase: () => setTyped((previous) => previous.slice(0, -1)),
     clear,
   }
 }

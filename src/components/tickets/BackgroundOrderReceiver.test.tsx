@@ -296,7 +296,7 @@ test('the staff are told of an order that no printer took', async () => {
   await open()
 
   await screen.findByText('Online order not printed. Tell the kitchen of the order of Fatma.')
-  const kept = () => shop.read('user_notifications', { title: 'Online order not printed' })
-  await waitFor(async () => expect(await kept()).toHaveLength(1))
+  const notices = () => shop.read('user_notifications', { title: 'Online order not printed' })
+  await waitFor(async () => expect(await notices()).toHaveLength(1))
   expect(await readOnlineSale(id)).toMatchObject({ status: 'FULFILLED', tickets: [{}], payments: [{}] })
 })

@@ -112,7 +112,7 @@ test('older orders come as the list is scrolled, and a refresh begins at the new
 })
 
 test('offline what was read stays, and a list that is opened has what the device knows', async () => {
-  const known = 'You are offline. Only orders that this device knows are shown.'
+  const notice = 'You are offline. Only orders that this device knows are shown.'
   await addOrder({ status: 'completed', total_amount: 220 })
   await addOrder({ status: 'active', total_amount: 110 })
   await ticketService.fetchTicketsCacheFirst(shop.userId, { status: 'active' })
@@ -121,15 +121,15 @@ test('offline what was read stays, and a list that is opened has what the device
   await screen.findAllByText(/^TOTAL: \D*220/)
   act(goOffline)
   expect(screen.getAllByText(/^TOTAL: \D*220/)[0]).toBeVisible()
-  expect(screen.queryByText(known)).toBeNull()
+  expect(screen.queryByText(notice)).toBeNull()
 
   await press('Active', 'tab')
-  await screen.findByText(known)
+  await screen.findByText(notice)
   await press(/^Receipt #/)
   await screen.findByText(/ x 2$/)
   await act(goOnline)
   await screen.findAllByText(/^TOTAL: \D*210/)
-  expect(screen.queryByText(known)).toBeNull()
+  expect(screen.queryByText(notice)).toBeNull()
 })
 
 test("a billed order goes into the cart with a manager's PIN only", async () => {

@@ -2,7 +2,7 @@ import { act, screen, waitFor } from '@testing-library/react-native'
 import { subDays } from 'date-fns/subDays'
 
 import { assignPrinter } from '@test/assign-printer'
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { alerts, answerAlert } from '@test/notices'
 import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/online-orders'
 import { goOffline, goOnline } from '@test/owner-session'

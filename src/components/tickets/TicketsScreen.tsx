@@ -22,7 +22,7 @@ import { TicketDetailPanel } from './detail/TicketDetailPanel'
 import { useNewBadgeTimers } from './detail/useNewBadgeTimers'
 import { OnlineOrderSheet } from './online/OnlineOrderSheet'
 
-/** The sheets outlast a list that loads anew: the network may flip in the middle of a payment. */
+/** The sheets stay open while the list loads again: the network may come and go in the middle of a payment. */
 export function TicketsScreen() {
   const board = useTicketBoard()
   const isTablet = useIsTablet()
@@ -31,7 +31,7 @@ export function TicketsScreen() {
   const [shiftHandOverVisible, setShiftHandOverVisible] = useState(false)
   const [selectedOnlineOrder, setSelectedOnlineOrder] = useState<OnlineOrder | null>(null)
   const listedOrder = board.onlineOrderList.find(({ id }) => id === selectedOnlineOrder?.id)
-  // Kept, because without a network there is no list.
+  // A copy of the opened order: without a network there is no list.
   if (listedOrder && listedOrder !== selectedOnlineOrder) setSelectedOnlineOrder(listedOrder)
   const [payment, setPayment] = useState<PaymentContext | null>(null)
   const isDocked = isTablet && sidebarPinned

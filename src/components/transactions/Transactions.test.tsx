@@ -1,6 +1,6 @@
 import { type Shop, signInToShop, workAs } from '@test/shop'
 import { assignPrinter } from '@test/assign-printer'
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { alerts, answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { startPrinter } from '@test/printer'

@@ -3,7 +3,7 @@ import { Keyboard, KeyboardAvoidingView, StyleSheet, View } from 'react-native'
 
 /** A window that reaches under the system bars is no longer resized when the keyboard opens: this gives way instead. */
 export function AboveKeyboard({ children }: { children: ReactNode }) {
-  // Android tells of a closed keyboard as of one as high as the system bars, which would leave that gap.
+  // Android gives a closed keyboard the height of the system bars, which would leave a gap.
   const [isClosed, setClosed] = useState(false)
   useEffect(() => {
     const listeners = [

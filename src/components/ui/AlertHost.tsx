@@ -12,7 +12,7 @@ import {
 } from '@/services/platform/device/alert-queue'
 import { useIsClockGateLocked } from '@/store/useTeamStore'
 
-/** It may come amid the work: a finger on its way elsewhere would answer it unread. */
+/** An alert takes no press at first: a finger on its way elsewhere would answer it unread. */
 const GLANCE_MS = 400
 
 /** Shows the alerts of a browser, one after another, above everything. Mounted once, by the root layout. */
@@ -20,14 +20,14 @@ export function AlertHost() {
   const alert = useStore(alertQueue, ({ alerts }) => alerts[0])
   const isGateLocked = useIsClockGateLocked()
   if (!alert) return null
-  // A new dialog for each alert, so that it also lies above a modal opened since the last one. A mere notice rises
-  // above the PIN pad too, as when hiring the first member locks the register; what can act waits beneath it.
+  // A new dialog for each alert, so that it lies above any modal opened since the last one. Over the PIN pad only
+  // mere notices are shown: an alert with choices waits beneath it.
   const isAbovePad = isGateLocked && isMereNotice(alert)
   return <AlertDialog key={`${alert.id}:${isAbovePad}`} alert={alert} />
 }
 
 function AlertDialog({ alert: { id, title, message, buttons } }: { alert: QueuedAlert }) {
-  // As with the system's own alerts, leaving without an answer is not offered where it would be one.
+  // As with the system's own alerts, Back works only as "Cancel" or as the only button.
   const wayOut = buttons.find(({ style }) => style === 'cancel') ?? (buttons.length === 1 && buttons[0])
   const [isSeen, setSeen] = useState(false)
   useTimeout(() => setSeen(true), GLANCE_MS)

@@ -48,7 +48,7 @@ interface ButtonProps extends Omit<PressableProps, 'style' | 'children' | 'onPre
   icon?: GlyphName | ReactElement
   iconPosition?: 'left' | 'right'
   loading?: boolean
-  /** A text switches it off too, and is what a press then says. */
+  /** A text switches it off too, and is shown when it is pressed. */
   disabled?: boolean | string
   bgColor?: string
   borderColor?: string

@@ -99,7 +99,7 @@ export function DialogButton({ text, look, borderColor, onPress }: DialogButtonP
 }
 
 const styles = StyleSheet.create({
-  // Clear of the card, which may say what has become of the very order that a toast calls saved.
+  // Below the card, which may correct what a toast says.
   toasts: { top: '90%' },
   room: { alignItems: 'center', justifyContent: 'center', padding: 20 },
   card: {

@@ -5,7 +5,7 @@ export interface HardwareScansProps {
   onScan: (code: string) => void
 }
 
-/** Nothing tells when another field gives up the focus or goes away with it. */
+/** There is no event for another field giving up the focus or going away with it. */
 const FOCUS_CHECK_MS = 200
 
 /**
@@ -19,8 +19,8 @@ export function HardwareScans(props: HardwareScansProps) {
 }
 
 /**
- * Android ignores an order to empty a field that was given before the field's last key was drawn, and a scanner's
- * Enter comes in the same frame as that key. So the field keeps its text, and a code is what was added to it.
+ * A scanner's Enter comes in the same frame as its last key, and Android ignores an order to empty a field whose last
+ * key is not drawn yet. So the field keeps its text, and a code is what was added to it.
  */
 function UnseenField({ onScan, renew }: HardwareScansProps & { renew: () => void }) {
   const field = useRef<TextInput>(null)

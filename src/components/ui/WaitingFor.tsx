@@ -4,7 +4,7 @@ import Animated from 'react-native-reanimated'
 import { Fonts } from '@/constants/Fonts'
 import { ANIMATION_DURATION } from '@/constants/layout'
 
-/** Under the picture of a wait, once it has become one: most are over before anybody could read. */
+/** Names what is waited for, after a moment: most waits are over by then. */
 export function WaitingFor({ step, color = '#555555' }: { step: string; color?: string }) {
   return (
     <Animated.Text aria-live="polite" style={[styles.text, { color }, lateFadeIn]}>

@@ -7,7 +7,7 @@ import { HardwareScans } from './HardwareScans'
 import { hearScan, useIsScannerHeard } from './scans'
 import { noteNewView } from './meant-press'
 import { useArrowKeys } from './useArrowKeys'
-import { useKeptFocus } from './useKeptFocus'
+import { useFocusMemory } from './useFocusMemory'
 
 /** The open modals, the topmost last. */
 const layers = createStore(() => ({ open: [] as string[] }))
@@ -62,7 +62,7 @@ export const HasOverlays = createContext(false)
 /** Around the whole app. */
 export function OverlayProvider({ children }: { children: ReactNode }) {
   useArrowKeys()
-  useKeptFocus()
+  useFocusMemory()
   return (
     <HasOverlays value>
       <View style={styles.fill}>

@@ -10,7 +10,7 @@ interface Press {
   control: object
   x: number
   y: number
-  /** From this device's clock to that of the touch screen, which says when a tap was, however late it is handled. */
+  /** How far the touch screen's clock is ahead. Its time is that of the tap, however late the tap is handled. */
   offset: number
   /** By the touch screen's clock: until then, another tap on the spot is the second of a double tap. */
   until: number
@@ -21,12 +21,12 @@ type Touch = Partial<NativeTouchEvent> & { detail?: number }
 /** The last press that counted. */
 let last: Press | null = null
 
-/** Nobody can have meant what was not to be seen yet, however long a slow device took to draw it. */
+/** Nobody can mean a button before it is drawn, so the time for a second tap begins with the drawing. */
 const noteDrawn = (press: Press): void => {
   press.until = Date.now() + press.offset + SECOND_TAP_MS
 }
 
-/** For another screen or modal, however long after the press: what has led there is not meant again. */
+/** For another screen or modal, however late it comes up: the tap that has led there is not meant for it. */
 export function noteNewView(): void {
   if (!last) return
   last.control = {}
@@ -36,7 +36,7 @@ export function noteNewView(): void {
 const isNear = (one: number, other: number) => Math.abs(one - other) < TOUCH_SIZE / 2
 
 function isMeant(control: object, event?: GestureResponderEvent): boolean {
-  // A browser has its time beside the touch, and calls a press by a key a click of none.
+  // A browser has the time on the event itself, and `detail` is 0 for a press by a key.
   const { pageX: x, pageY: y, timestamp: time = event?.timeStamp, detail }: Touch = event?.nativeEvent ?? {}
   if (x === undefined || y === undefined || time === undefined || detail === 0) return true
   if (last && last.control !== control && time < last.until && isNear(last.x, x) && isNear(last.y, y))
@@ -48,8 +48,8 @@ function isMeant(control: object, event?: GestureResponderEvent): boolean {
 }
 
 /**
- * The second tap of a double tap hits what the first has brought up in its place, and is not meant for that, nor for the same
- * button again. Only what is `repeatable` takes each tap: an item to sell, a key, a step up or down.
+ * Ignores the second tap of a double tap: it was meant neither for what the first has brought up there nor for the
+ * same button again. Only a `repeatable` button takes each tap: an item to sell, a key, a step up or down.
  */
 export function useMeantPress(kind?: 'repeatable') {
   const [control] = useState({})

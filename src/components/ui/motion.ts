@@ -2,8 +2,8 @@ import { Platform } from 'react-native'
 import type { CSSAnimationProperties, CSSTransitionProperties } from 'react-native-reanimated'
 
 /**
- * How a window comes up from the bottom. Android takes taps as if it were in place already. A browser would have them hit
- * what slides past: "Cash" where "Lipa Namba" is about to be.
+ * How a window comes up. In a browser, taps on a sliding window would hit what slides past: "Cash" where "Lipa Namba"
+ * is about to be. Android takes them as if the window were in place already.
  */
 export const RISE = Platform.OS === 'web' ? 'fade' : 'slide'
 

@@ -5,7 +5,7 @@ import { showFailure, showToast } from '@/services/domain/app-functions'
 import { playRefusalSound } from '@/services/platform/device/sound'
 import { resetAtSignOut } from '@/store/account-stores'
 
-// What a hardware scanner types. Each code is taken into a sale, kept until it can be, or refused so that it is heard.
+// Codes from a hardware scanner. Each goes into a sale, waits until it can, or is refused with a sound.
 
 type Take = (code: string) => void
 
@@ -13,8 +13,8 @@ type Take = (code: string) => void
 const hearers = createStore(() => ({ all: [] as Take[] }))
 /** The sale that can be added to now, if there is one. */
 let intake: Take | null = null
-const kept: string[] = []
-resetAtSignOut(() => kept.splice(0))
+const waiting: string[] = []
+resetAtSignOut(() => waiting.splice(0))
 
 export const useIsScannerHeard = (): boolean => useStore(hearers, ({ all }) => all.length > 0)
 
@@ -33,13 +33,13 @@ export function useScans(onScan: Take, isActive: boolean): void {
 
 function openIntake(take: Take): () => void {
   intake = take
-  for (const code of kept.splice(0)) take(code)
+  for (const code of waiting.splice(0)) take(code)
   return () => {
     if (intake === take) intake = null
   }
 }
 
-/** While it is open, scans go into this sale, beginning with those that were kept. */
+/** While it is open, scans go into this sale, beginning with those that waited. */
 export function useScanIntake(onScan: Take, isOpen: boolean): void {
   const take = useEffectEvent(onScan)
   useEffect(() => (isOpen ? openIntake((code) => take(code)) : undefined), [isOpen])
@@ -49,7 +49,7 @@ export const isIntakeOpen = (): boolean => intake !== null
 
 /** False when it waits for the next sale that can be added to. */
 export function takeScan(code: string): boolean {
-  if (!intake) kept.push(code)
+  if (!intake) waiting.push(code)
   else intake(code)
   return intake !== null
 }
@@ -58,7 +58,7 @@ export function takeScanLater(code: string): void {
   if (!takeScan(code)) showToast('Scanned. It is added when this is closed.')
 }
 
-/** Stops no other scan, and is heard by somebody who does not look at the screen. */
+/** A sound, for somebody who does not look at the screen, and a message that does not stop the next scan. */
 export function refuseScan(reason: string): void {
   playRefusalSound()
   showFailure(reason)

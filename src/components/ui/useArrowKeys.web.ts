@@ -4,14 +4,14 @@ const STEPS: Partial<Record<string, number>> = { ArrowRight: 1, ArrowDown: 1, Ar
 
 function moveFocus(event: KeyboardEvent): void {
   const step = STEPS[event.key]
-  const held = document.activeElement
-  const role = held?.role
-  if (!step || !held || (role !== 'tab' && role !== 'radio')) return
-  const group = held.closest(role === 'tab' ? '[role=tablist]' : '[role=radiogroup]')
+  const focused = document.activeElement
+  const role = focused?.role
+  if (!step || !focused || (role !== 'tab' && role !== 'radio')) return
+  const group = focused.closest(role === 'tab' ? '[role=tablist]' : '[role=radiogroup]')
   const members = [
     ...(group?.querySelectorAll<HTMLElement>(`[role=${role}]:not([aria-disabled=true])`) ?? []),
   ]
-  const next = members.at((members.indexOf(held as HTMLElement) + step) % members.length)
+  const next = members.at((members.indexOf(focused as HTMLElement) + step) % members.length)
   if (!next) return
   // Else the page scrolls as well.
   event.preventDefault()

@@ -3,8 +3,8 @@ import { useHasPermission, useIsOwner } from '@/store/useTeamStore'
 import type { PermissionAction, PermissionResource } from '@/types/team'
 
 /**
- * Gives the question to ask at a tap, before a write: `if (!may('delete', 'You don't have …')) return`. Whoever
- * operates the register at that moment is meant, and is told why not.
+ * Returns a check to call at a tap, before a write: `if (!may('delete', 'You don't have …')) return`. It is about
+ * whoever is at the register at that moment, and tells them why not.
  */
 export function usePermissionGuard<Resource extends PermissionResource>(resource: Resource) {
   const hasPermission = useHasPermission()
@@ -19,7 +19,7 @@ export function usePermissionGuard<Resource extends PermissionResource>(resource
   }
 }
 
-/** The same question for what no right is enough for. */
+/** The same for what only the owner may do. */
 export function useOwnerGuard() {
   const isOwner = useIsOwner()
   return (): boolean => {

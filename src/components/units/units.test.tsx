@@ -1,6 +1,6 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { answerAlert } from '@test/notices'
 import { goOffline, goOnline, readOutbox } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'

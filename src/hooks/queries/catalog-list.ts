@@ -13,23 +13,23 @@ interface CatalogScope {
 }
 
 /** Whose catalog a screen reads: that of the current location, unless it names another. */
-export function useCatalogScope(givenLocationId?: string | null): CatalogScope {
+export function useCatalogScope(chosenLocationId?: string | null): CatalogScope {
   const userId = useAuthStore((state) => state.user?.id)
   const currentLocationId = useCurrentLocation()?.id
-  return { userId, locationId: givenLocationId ?? currentLocationId }
+  return { userId, locationId: chosenLocationId ?? currentLocationId }
 }
 
 interface CatalogList<Row> {
   scope: CatalogScope
   queryKey: QueryKey
-  /** The snapshot holds active rows without counts: what else a list wants, only its service knows. */
+  /** False for a list with inactive rows or counts, which the snapshot does not have. */
   isInSnapshot: boolean
   fromService: () => Promise<Row[]>
 }
 
 /**
- * One refresh of the snapshot publishes every plain list of the current location under the list's own key, and lists
- * that ask together share it. Without a connection the device's copy serves; an empty one replaces no rows.
+ * Reads a plain list of the current location by a refresh of the whole catalog, which fills all these lists at once.
+ * Offline the device's copy serves, but an empty copy replaces no rows.
  */
 export async function readCatalogList<Row>({
   scope: { userId, locationId },
@@ -37,15 +37,15 @@ export async function readCatalogList<Row>({
   isInSnapshot,
   fromService,
 }: CatalogList<Row>): Promise<Row[]> {
-  const held = () => queryClient.getQueryData<Row[]>(queryKey)
+  const readCached = () => queryClient.getQueryData<Row[]>(queryKey)
   const online = await isOnline()
   if (online && isInSnapshot && userId && locationId && locationId === getCurrentLocationId()) {
     await refreshAndPublishCatalogSnapshot(userId, locationId)
-    const published = held()
+    const published = readCached()
     if (published) return published
   }
   const rows = await fromService()
-  return (!online && !rows.length && held()) || rows
+  return (!online && !rows.length && readCached()) || rows
 }
 
 /** For `refetchOnMount`: a change may have been made while no screen showed the list. */

@@ -129,10 +129,10 @@ test('offline, rows already shown are not replaced by an empty copy on the devic
     queryKeys.categories.list({ includeInactive: false, locationId: elsewhere.id }),
     shown,
   )
-  const [kept, empty] = [read(() => useCategories()), read(() => useItems())]
-  await act(() => kept.current.refetch())
-  await waitFor(() => expect(empty.current.data).toEqual([]))
-  expect(kept.current.data).toEqual(shown)
+  const [categories, items] = [read(() => useCategories()), read(() => useItems())]
+  await act(() => categories.current.refetch())
+  await waitFor(() => expect(items.current.data).toEqual([]))
+  expect(categories.current.data).toEqual(shown)
 })
 
 test('details are never the plain record that an edit leaves in the cache', async () => {

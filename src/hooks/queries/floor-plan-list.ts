@@ -4,8 +4,8 @@ import { useOnReconnect } from '@/hooks/useOnReconnect'
 import { queryConfigs } from '@/services/platform/query-client'
 
 /**
- * Floors and tables rarely change, so their lists are kept. Two kinds are not trusted: one that a write outdated
- * while it was off the screen, and an empty one, which is also what a device without a network or copies answers.
+ * Floors and tables rarely change, so their lists are not read again for each screen. Two kinds are: a list that a write
+ * has outdated, and an empty one, since the device may have been offline without copies.
  */
 export function useFloorPlanList<Row>(
   queryKey: QueryKey,

@@ -8,7 +8,7 @@ interface Source<Row, Details> {
   keyOf: (id: string) => QueryKey
   getRecord: (id: string) => Promise<Row>
   getDetails: (id: string) => Promise<Details>
-  /** False for a plain record that was taken for details. */
+  /** False for a plain record, which lacks the details. */
   isComplete: (details: Details) => boolean
 }
 

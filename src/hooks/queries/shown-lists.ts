@@ -4,8 +4,8 @@ import { buildCategoryHierarchy, withDescendants } from '@/services/domain/pos-s
 import { queryClient } from '@/services/platform/query-client'
 import type { Category } from '@/types/catalog'
 
-// A list is read again after every write, and over a slow line that takes long: whoever doesn't find there what they have
-// just made makes it twice.
+// Shows a write in the cached lists at once. They are also read again, but over a slow line that takes long, and a user
+// who does not see a new record creates it twice.
 
 interface Listed {
   id: string
@@ -21,7 +21,7 @@ const COLUMNS: Record<string, string> = {
 }
 const SHAPES = ['includeInactive', 'withCounts', 'hierarchy']
 
-/** Of a searched or paged list nobody but its reader can tell. */
+/** False for a searched or paged list: only a read can tell what belongs to it. */
 function belongsTo([, , filters]: QueryKey, record: object): boolean {
   const row = record as Record<string, unknown>
   return Object.entries(filters ?? {}).every(([name, value]) => {
@@ -50,7 +50,7 @@ const changeLists = (lists: QueryKey, change: (rows: Listed[], key: QueryKey) =>
   }
 }
 
-/** What was made stands among the others by its name, what was changed where it stood. */
+/** Puts a new record in its place by name. A changed one stays where it is. */
 export function showInLists<Row extends Listed>(lists: QueryKey, saved: Row): void {
   changeLists(lists, (rows, key) => {
     if (rows.some(({ id }) => id === saved.id))
@@ -61,7 +61,7 @@ export function showInLists<Row extends Listed>(lists: QueryKey, saved: Row): vo
   })
 }
 
-/** For what a write has changed of the rows that are there. */
+/** Changes rows that the lists have already. */
 export const changeRows = <Row>(lists: QueryKey, change: (row: Row) => Row): void =>
   changeLists(lists, (rows) => (rows as Row[]).map(change) as Listed[])
 

@@ -14,7 +14,7 @@ type Owing = Pick<ListedTicket, 'status' | 'total_amount' | 'discount_amount' | 
  * changed since.
  */
 export function useAmountDue(...tickets: Owing[]): number {
-  // Only when they are stale: every card of the board asks.
+  // Read again only when they are stale, since every card of the board asks.
   const { data: inForce, dataUpdatedAt } = useTaxes({ refetchOnMount: true })
   const owing = tickets.map(({ status, total_amount, discount_amount, items }) => ({
     status,

@@ -15,7 +15,7 @@ function isUpdate(release: AppRelease | null, installedVersion: string): boolean
   try {
     return release !== null && isReleaseNewer(release.version, installedVersion)
   } catch {
-    // This build's own version is none that can be compared.
+    // The version of this build cannot be compared.
     return false
   }
 }

@@ -28,10 +28,10 @@ interface CategoryListOptions {
 export function useCategories({
   includeInactive = false,
   withCounts = false,
-  locationId: givenLocationId,
+  locationId: chosenLocationId,
   enabled = true,
 }: CategoryListOptions = {}) {
-  const scope = useCatalogScope(givenLocationId)
+  const scope = useCatalogScope(chosenLocationId)
   const { locationId } = scope
   const queryKey = withCounts
     ? queryKeys.categories.withCounts(locationId, includeInactive)
@@ -86,7 +86,7 @@ export const {
   getRecord: getCategoryById,
   async getDetails(id) {
     const details = await getCategoryDetails(id)
-    // What the service answers when it could read nothing must not replace what is shown.
+    // The service could read nothing. Such an answer must not replace what is shown.
     if (!details.category) throw new Error('Category details are unavailable')
     return details
   },

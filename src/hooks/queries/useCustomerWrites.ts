@@ -16,7 +16,7 @@ const refresh = [queryKeys.customers.lists()]
 const NOT_SAVED = 'Failed to save customer data'
 const onFailed = (error: Error) => showAlert('Error', isGone(error) ? messageOf(error) : NOT_SAVED)
 
-/** The directory is read again after it: whoever doesn't see the new customer there makes a second card. */
+/** Shows a new customer before the directory is read again: a cashier who does not see them makes a second card. */
 const showInDirectory = (customer: CustomerRow) =>
   queryClient.setQueriesData<CustomerRow[]>(
     { queryKey: queryKeys.customers.lists(), predicate: ({ queryKey }) => 'online' in Object(queryKey[2]) },
@@ -49,7 +49,7 @@ export const useUpdateCustomer = (id: string) =>
     onFailed,
   })
 
-/** Puts payments that are recorded already down to a customer. */
+/** Assigns recorded payments to a customer. */
 export const useSetPaymentCustomer = (online: boolean) =>
   useWrite({
     async write({ customer, references }: { customer: CustomerRow; references: string[] }) {

@@ -12,7 +12,7 @@ import { queryKeys } from '@/services/platform/query-keys'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import { pause } from '@/utils/time'
 
-/** The start-up fills the same entry. */
+/** The start-up fills the same cache entry. */
 const keyOf = (locationId?: string | null) => queryKeys.customers.list({ includeInactive: false, locationId })
 
 /** Read for the screen that asks, and forgotten with it. */
@@ -39,8 +39,8 @@ const SEARCH_AFTER_MS = 250
 export const MOST_FOUND = 200
 
 /**
- * The listed customers that match at once, then all others: the list is only its first page, and a regular of another
- * location would get a second card.
+ * Shows matches among the listed customers at once, then those among all customers of the business. Otherwise a regular
+ * of another location would get a second card.
  */
 export function useCustomerSearch(
   listed: Pick<UseQueryResult<Customer[]>, 'data' | 'isPending' | 'isError' | 'error' | 'refetch'>,
@@ -57,11 +57,11 @@ export function useCustomerSearch(
     },
     enabled: search !== '',
   })
-  const known = listed.data ?? []
-  const others = found.data?.filter(({ id }) => !known.some((customer) => customer.id === id)) ?? []
+  const listedRows = listed.data ?? []
+  const others = found.data?.filter(({ id }) => !listedRows.some((customer) => customer.id === id)) ?? []
   return {
     query: found.isLoading || found.isError ? found : listed,
-    rows: search ? matchingCustomers([...known, ...others], search) : known,
+    rows: search ? matchingCustomers([...listedRows, ...others], search) : listedRows,
     refetch: search ? found.refetch : listed.refetch,
   }
 }
@@ -82,12 +82,12 @@ export const useCustomer = (id: string | null | undefined, online = true) =>
     enabled: Boolean(id),
   })
 
-/** Read again whenever `spent` is another: a list knows what other registers have sold. */
+/** `spent` is the customer's total in a list. When it has changed, another register has sold to them: read again. */
 export const useCustomerActivity = (id: string, online = true, spent?: number) =>
   useQuery({
     ...readAfresh,
     queryKey: [...queryKeys.customers.detail(id), 'activity', { online, spent }],
-    placeholderData: (held, before) => (before?.queryKey.includes(id) ? held : undefined),
+    placeholderData: (shown, before) => (before?.queryKey.includes(id) ? shown : undefined),
     queryFn: async () => {
       const activity = await getCustomerActivity(id, online)
       if (activity.hasFailed) throw new Error('Failed to load customer activity')

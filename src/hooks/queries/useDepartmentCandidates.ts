@@ -4,7 +4,7 @@ import { queryKeys } from '@/services/platform/query-keys'
 
 import { useCatalogScope } from './catalog-list'
 
-/** Read anew for each opening, and kept no longer. */
+/** Read each time the form opens, and not cached. */
 export function useDepartmentCandidates<Row>(
   sort: string,
   departmentId: string,

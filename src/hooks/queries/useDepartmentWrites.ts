@@ -72,7 +72,7 @@ export function useBulkUpdateTeamMemberDepartment({ isQuiet = false } = {}) {
     write: ({ teamMemberIds, departmentId }: Assignment<'teamMemberIds'>) =>
       orFail(bulkUpdateTeamMemberDepartment(teamMemberIds, departmentId), failure),
     refresh: [departments.all(), teamQueryKeys.members()],
-    // The read renews this device's copy, from which a member clocks in without a connection.
+    // This read also renews the device's copy, which members need to clock in offline.
     onDone: () =>
       void teamService.getTeamMembers().catch((error) => console.warn('The team was not read again:', error)),
     ...(!isQuiet && { success: 'Team members assigned to department successfully', failure }),

@@ -22,10 +22,10 @@ interface DepartmentListOptions {
 export function useDepartments({
   includeInactive = false,
   withCounts = false,
-  locationId: givenLocationId,
+  locationId: chosenLocationId,
   enabled = true,
 }: DepartmentListOptions = {}) {
-  const scope = useCatalogScope(givenLocationId)
+  const scope = useCatalogScope(chosenLocationId)
   const { locationId } = scope
   const queryKey = withCounts
     ? queryKeys.departments.withCounts(locationId, includeInactive)

@@ -7,8 +7,8 @@ import { queryKeys } from '@/services/platform/query-keys'
 import { readCatalogList, useCatalogScope, wasChanged } from './catalog-list'
 
 /** The active discounts of the location. */
-export function useDiscounts(enabled = true, givenLocationId?: string | null) {
-  const scope = useCatalogScope(givenLocationId)
+export function useDiscounts(enabled = true, chosenLocationId?: string | null) {
+  const scope = useCatalogScope(chosenLocationId)
   const queryKey = queryKeys.discounts.active(scope.locationId)
   return useQuery({
     ...queryConfigs.semiStatic,

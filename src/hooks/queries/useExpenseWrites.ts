@@ -36,7 +36,7 @@ const failing = (fallback: string) => (error: Error) => ({
   message: reasonOf(error, fallback),
 })
 
-/** Only the answer may have been lost: what was stored must show, or it would be entered a second time. */
+/** After a lost answer the record may be stored: it must show, or it is entered a second time. */
 const readAgain = () => void queryClient.invalidateQueries({ queryKey: expenseKeys.all })
 
 /** Whoever doesn't see a new bill in the list enters it again, and pays it twice. */

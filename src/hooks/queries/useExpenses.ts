@@ -28,10 +28,10 @@ const { setExpenses, setVendors, setExpensePayments } = useExpenseStore.getState
 function useScope() {
   const profileId = useAppStore((state) => state.userProfile?.id) ?? ''
   const locationId = useCurrentLocation()?.id ?? ''
-  return { profileId, locationId, isKnown: Boolean(profileId && locationId) }
+  return { profileId, locationId, isReady: Boolean(profileId && locationId) }
 }
 
-/** The store follows what is shown, not what arrives: a late answer for another filter or location changes nothing. */
+/** Copies the shown rows into the store. A late answer for another filter or location is not shown, and not copied. */
 function useMirror<Rows>(query: UseQueryResult<Rows>, keep: (rows: Rows) => void) {
   const { data } = query
   useEffect(() => {
@@ -41,29 +41,29 @@ function useMirror<Rows>(query: UseQueryResult<Rows>, keep: (rows: Rows) => void
 }
 
 export function useExpenses(filter: ExpenseFilter = 'all') {
-  const { profileId, locationId, isKnown } = useScope()
+  const { profileId, locationId, isReady } = useScope()
   const query = useQuery({
     queryKey: expenseKeys.expenses(profileId, locationId, filter),
-    queryFn: () => (isKnown ? expenseService.getExpenses(profileId, locationId, filter) : []),
+    queryFn: () => (isReady ? expenseService.getExpenses(profileId, locationId, filter) : []),
   })
   return useMirror(query, setExpenses)
 }
 
 export function useVendors() {
-  const { profileId, locationId, isKnown } = useScope()
+  const { profileId, locationId, isReady } = useScope()
   const query = useQuery({
     queryKey: expenseKeys.vendors(profileId, locationId),
-    queryFn: () => (isKnown ? expenseService.getVendors(profileId, locationId) : []),
+    queryFn: () => (isReady ? expenseService.getVendors(profileId, locationId) : []),
   })
   return useMirror(query, setVendors)
 }
 
 export function useExpenseSummary() {
-  const { profileId, locationId, isKnown } = useScope()
+  const { profileId, locationId, isReady } = useScope()
   return useQuery({
     queryKey: expenseKeys.summary(profileId, locationId),
-    queryFn: () => (isKnown ? expenseService.getExpenseSummary(profileId, locationId) : summarize([])),
-    enabled: isKnown,
+    queryFn: () => (isReady ? expenseService.getExpenseSummary(profileId, locationId) : summarize([])),
+    enabled: isReady,
   })
 }
 
@@ -98,8 +98,8 @@ const isListOutdated = () =>
   cache.findAll({ queryKey: BILL_LISTS, type: 'active' }).some(({ state }) => state.isInvalidated)
 
 /**
- * True from the sending of a payment, whatever comes of it, until the bills have been read again. What remains to be
- * paid is not known meanwhile, so the actions that pay rest.
+ * True from the sending of a payment, even if it fails, until the bills have been read again. Nobody can tell meanwhile
+ * what remains to be paid, so no other payment is offered.
  */
 export function useIsBillOutdated(expenseId: string): boolean {
   const paymentsUnderWay = useIsMutating({

@@ -24,7 +24,7 @@ export const useIngredientMovements = () =>
 const afterChange = {
   // Variations offer them as recipes.
   refresh: [ingredients.all(), variations.all()],
-  // Only the answer may have been lost: what was stored must show, or it would be entered a second time.
+  // After a lost answer the record may be stored: it must show, or it is entered a second time.
   onFailed: () => void queryClient.invalidateQueries({ queryKey: ingredients.all() }),
 }
 
@@ -38,7 +38,7 @@ export const useCreateIngredient = () =>
 export const useAdjustIngredientStock = () =>
   useWrite({
     write: adjustIngredientStock,
-    // Whoever still sees the old stock takes it off again.
+    // Shown at once: a user who still sees the old stock would change it again.
     onDone: (current_stock, { recipeId }) =>
       queryClient.setQueryData<Ingredient[]>(ingredients.list(), (list) =>
         list?.map((one) => (one.id === recipeId ? { ...one, current_stock } : one)),

@@ -21,7 +21,7 @@ interface ItemFilters {
   locationId?: string | null
 }
 
-/** The publication of a snapshot does the same. */
+/** Notes a read of this list alone. After a read of the whole catalog, its publication does the same. */
 function recordItemsRead(count: number) {
   const { setItemsCount, updateLastSync } = usePOSDataStore.getState()
   setItemsCount(count)
@@ -32,10 +32,10 @@ export function useItems({
   categoryId,
   includeInactive = false,
   searchQuery: typedQuery,
-  locationId: givenLocationId,
+  locationId: chosenLocationId,
   enabled = true,
 }: ItemFilters & { enabled?: boolean } = {}) {
-  const scope = useCatalogScope(givenLocationId)
+  const scope = useCatalogScope(chosenLocationId)
   const { locationId } = scope
   const searchQuery = typedQuery?.trim() || undefined
   const queryKey = queryKeys.items.list({
@@ -75,7 +75,7 @@ export function useDeactivatedItems(enabled: boolean) {
   return useQuery({
     queryKey: queryKeys.items.list({ onlyInactive: true, locationId }),
     queryFn: () => listDeactivatedItems(locationId),
-    // One that was just activated stays in the cache until the next read.
+    // An item that was just activated stays in the cache until the next read.
     select: withoutActive,
     retry: false,
     enabled,
@@ -109,9 +109,9 @@ export function useInfiniteItems({
   categoryId,
   includeInactive = false,
   searchQuery: typedQuery,
-  locationId: givenLocationId,
+  locationId: chosenLocationId,
 }: ItemFilters = {}) {
-  const { locationId } = useCatalogScope(givenLocationId)
+  const { locationId } = useCatalogScope(chosenLocationId)
   const searchQuery = typedQuery?.trim() || undefined
   return useInfiniteQuery({
     queryKey: queryKeys.items.list({ categoryId, includeInactive, searchQuery, locationId, infinite: true }),

@@ -16,7 +16,7 @@ const store = useLocationStore.getState
 interface SavedLocation {
   id: string
   userId: string
-  /** All of a new location, or what was changed of one that is there. */
+  /** All fields of a new location. Null for an existing one, which has an `edit`. */
   fields: NewLocation | null
   edit: Edit<LocationChanges>
 }
@@ -25,7 +25,7 @@ async function changeLocation({ id, edit, userId }: SavedLocation) {
   try {
     return await updateLocation(id, edit, userId)
   } catch (error) {
-    // The list still shows it.
+    // It was deleted elsewhere, but the list still shows it.
     if (isGone(error)) void store().loadLocations(userId)
     throw error
   }
@@ -38,15 +38,15 @@ export const useSaveLocation = () =>
         ? LocationService.createLocation({ ...saved.fields, id: saved.id }, saved.userId)
         : changeLocation(saved),
     onDone(location) {
-      const { locations, ...held } = store()
-      if (locations.some(({ id }) => id === location.id)) held.updateLocation(location.id, location)
-      else held.addLocation(location)
+      const { locations, ...actions } = store()
+      if (locations.some(({ id }) => id === location.id)) actions.updateLocation(location.id, location)
+      else actions.addLocation(location)
     },
   })
 
 const openTicketsAt = (locationId: string) => ['locations', 'open-tickets', locationId]
 
-/** Asked anew each time: what was true an hour ago decides nothing here. */
+/** Read each time: an old answer must not decide whether a location may be deleted. */
 export const useOpenTicketNames = (locationId: string) =>
   useQuery({
     queryKey: openTicketsAt(locationId),
@@ -67,7 +67,7 @@ export const useDeleteLocation = () =>
     failure: (error) => `Location not deleted. ${reasonOf(error)}`,
     async write({ id, userId }: { id: string; userId: string }) {
       await LocationService.deleteLocation(id)
-      // The list may fail to load.
+      // Removed here too, since the list may fail to load.
       store().removeLocation(id)
       await store().loadLocations(userId)
     },

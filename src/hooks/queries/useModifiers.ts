@@ -10,7 +10,7 @@ import { queryKeys } from '@/services/platform/query-keys'
 
 import { useCatalogScope } from './catalog-list'
 
-/** What another register changes makes them old: it arrives when they are opened again. */
+/** A change made on another register marks them as old: they are read again when they are next opened. */
 const freshness = { ...queryConfigs.static, refetchOnMount: true }
 
 interface ModifierGroupOptions {
@@ -21,10 +21,10 @@ interface ModifierGroupOptions {
 
 export function useModifierGroups({
   includeInactive = false,
-  locationId: givenLocationId,
+  locationId: chosenLocationId,
   enabled = true,
 }: ModifierGroupOptions = {}) {
-  const { locationId } = useCatalogScope(givenLocationId)
+  const { locationId } = useCatalogScope(chosenLocationId)
   return useQuery({
     ...freshness,
     queryKey: queryKeys.modifiers.list({ includeInactive, locationId }),
@@ -35,7 +35,7 @@ export function useModifierGroups({
 
 function groupsOfItem(itemId: string) {
   const queryKey = queryKeys.modifiers.forItem(itemId)
-  // What has changed is there at the next opening: in an open sheet it would clear what the cashier has chosen.
+  // Only at the next opening: in an open sheet, a new list would clear what the cashier has chosen.
   const readAgainLater = () => void queryClient.invalidateQueries({ queryKey, refetchType: 'none' })
   return { ...freshness, queryKey, queryFn: () => getModifierGroupsForItem(itemId, readAgainLater) }
 }

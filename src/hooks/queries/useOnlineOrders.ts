@@ -40,7 +40,7 @@ function required(ownerId: string | undefined): string {
   return ownerId
 }
 
-/** Live, and read again every 30 seconds. Offline it holds no orders. */
+/** Live, and read again every 30 seconds. Offline the list is empty. */
 export function useOnlineOrders({ dateFrom = null, dateTo = null }: OnlineOrderFilter = {}) {
   const { ownerId, locationId } = useOrderScope()
   const online = useIsOnline()
@@ -60,7 +60,7 @@ export function useOnlineOrders({ dateFrom = null, dateTo = null }: OnlineOrderF
   useEffect(() => {
     if (wasOnline.current === online) return
     wasOnline.current = online
-    // Reset, not removed: the list's other holders would go on watching an entry that no refresh reaches.
+    // Reset, not removed: other screens with this list would go on watching an entry that no refresh reaches.
     void queryClient.resetQueries({ queryKey: keys.list(locationId) })
     if (!online) queryClient.setQueryData([...keys.list(locationId), dateFrom, dateTo], [])
   }, [online, locationId, dateFrom, dateTo])
@@ -80,7 +80,7 @@ export function useOnlineOrders({ dateFrom = null, dateTo = null }: OnlineOrderF
   return query
 }
 
-/** The lists hold it until they are read again: whoever looks at the order must see at once what became of it. */
+/** Shows an order's new status at once, before the lists are read again. */
 const showStatus = (id: string, status: OnlineOrderStatus) =>
   queryClient.setQueriesData<OnlineOrder[]>({ queryKey: keys.lists() }, (orders) =>
     orders?.map((order) => (order.id === id ? { ...order, status } : order)),
@@ -100,7 +100,7 @@ export function useUpdateOnlineOrderStatus() {
   })
 }
 
-/** A toast for whoever is at the register, and a notification that stays. An alert would hold up the sale in hand. */
+/** A toast for whoever is at the register, and a notification that stays. An alert would interrupt a sale. */
 const tellStaff =
   (event: string, outcome: string, describe: (order: OnlineOrder) => string) => (order: OnlineOrder) => {
     const title = `Online order ${outcome}`
@@ -130,7 +130,7 @@ export function useConvertOnlineOrderToTicket() {
       return { ...conversion, isForKitchen: isUnheard && !conversion.alreadyConverted }
     },
     isRepeatable: true,
-    // No register prints an order any more that somebody was quicker to convert, or of which others sell a part.
+    // No register prints an order by itself once it is converted, nor one that several locations sell: print it here.
     async onDone({ isForKitchen, ...conversion }, order) {
       if (!isForKitchen) return
       if (!(await printConversion(order, conversion, memberName))) tellNotPrinted(order)

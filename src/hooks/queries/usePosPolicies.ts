@@ -29,8 +29,8 @@ export const useSetPosPolicyEnabled = () =>
       const queryKey = queryKeys.locations.posPolicies(userId, [locationId])
       // A read that began before the change must not undo it.
       void queryClient.cancelQueries({ queryKey })
-      queryClient.setQueryData<Map<string, LocationPosPolicy>>(queryKey, (held) =>
-        new Map(held).set(locationId, policy),
+      queryClient.setQueryData<Map<string, LocationPosPolicy>>(queryKey, (policies) =>
+        new Map(policies).set(locationId, policy),
       )
       if (locationId !== useLocationStore.getState().currentLocation?.id) return
       const { setPolicyContext, verification } = usePosRuntimePolicyStore.getState()

@@ -26,7 +26,7 @@ export function useCostedRecipes() {
   return query
 }
 
-/** Absent while it is not known. */
+/** Undefined until it is loaded. */
 export const useRecipe = (id?: string | null) =>
   useQuery({
     queryKey: queryKeys.variations.recipe(id),
@@ -35,8 +35,8 @@ export const useRecipe = (id?: string | null) =>
   }).data
 
 /**
- * What a variation is made of: what the user has made of it, else what the backend has. Null while that is not known,
- * which is not the same as nothing.
+ * The recipes of a variation: as changed in the form, else as the backend has them. Null until they are loaded, which is
+ * not the same as none.
  */
 export function useRecipeLinks(variation: VariationDraft): RecipeSelection[] | null {
   const isOwn = Boolean(variation.isNew || variation.recipesBefore)

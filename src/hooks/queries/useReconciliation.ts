@@ -23,7 +23,7 @@ export interface Check<Row> {
 
 const RECHECK_MS = 60_000
 
-/** Nothing is kept, nor left standing: the answer of an hour ago must not say that it is safe to close. */
+/** Not cached, and read again every minute: an old answer must not say that it is safe to close. */
 function useCheck<Row>(
   name: string,
   list: (locationId: string | null) => Promise<Row[]>,
@@ -50,7 +50,7 @@ export function useReconciliation() {
   const unattributed = useCheck('unattributed', listUnattributedPayments, isRefreshing)
   const duplicates = useCheck('duplicates', listSuspectedDuplicates, isRefreshing)
   const drift = useCheck('drift', listInventoryDrift, isRefreshing)
-  // A silent register may well be switched off: that is no issue, and nobody could ever clear it.
+  // Not counted as an issue: a silent register may just be switched off, and nobody could ever clear that.
   const silent = useCheck('silent', listSilentRegisters, isRefreshing)
   const locationId = useCurrentLocation()?.id
   const isElsewhere = (register: { location_id: string | null }) =>
@@ -64,11 +64,11 @@ export function useReconciliation() {
     duplicates,
     drift,
     silent: { ...silent, rows: silent.rows.filter((register) => !isElsewhere(register)) },
-    /** At other locations, which close by themselves. */
+    /** Those of other locations, which close on their own. */
     silentElsewhere: silent.rows.filter(isElsewhere),
     issueCount,
     isClear: issueCount === 0 && silent.status !== 'loading' && checks.every(({ status }) => status === 'ok'),
-    /** No check can find the sales of a register that is silent. */
+    /** A silent register may have sales that no check can find. */
     mayLackSales: !silent.rows.every(isElsewhere) || silent.error !== null,
     isRefreshing,
     async refresh(): Promise<void> {

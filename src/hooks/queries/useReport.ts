@@ -8,7 +8,7 @@ import { useCurrentLocation, useCurrentPlaceName, useLocations } from '@/store/u
 import { useTeamStore } from '@/store/useTeamStore'
 import type { ReportAudience, ReportFilter } from '@/types/report'
 
-/** Null while nobody is at the register who may see anything. */
+/** Null while the register has no operator who may see a report. */
 function useAudience(): ReportAudience | null {
   const userId = useAuthStore((state) => state.user?.id)
   const { id: locationId = null, report_day_cutoff, report_timezone } = useCurrentLocation() ?? {}
@@ -33,19 +33,19 @@ const reportFor = (audience: ReportAudience | null, filter: ReportFilter) => ({
 const neverChanges = () => () => undefined
 
 /**
- * The report for whoever is at the register. It lives as long as its screen, outside the query cache. While the
- * screen is not `inFront`, a sale costs nothing here; on its return the report is read again beneath its figures.
+ * The report for whoever is at the register. It lives as long as its screen, outside the query cache. While the screen
+ * is not `inFront`, it is not updated. On its return it shows the old figures until it has been read again.
  */
 export function useReport(inFront = true) {
   const audience = useAudience()
-  const [held, setHeld] = useState(() => reportFor(audience, filterFromPreset('today')))
-  const { live, blank } = held
+  const [current, setCurrent] = useState(() => reportFor(audience, filterFromPreset('today')))
+  const { live, blank } = current
   const state = useSyncExternalStore(
     live?.store.subscribe ?? neverChanges,
     () => live?.store.getState() ?? blank,
   )
   // Not in an effect: the next operator must not see the last one's figures, not even for a frame.
-  if (held.audience !== audience) setHeld(reportFor(audience, state.filter))
+  if (current.audience !== audience) setCurrent(reportFor(audience, state.filter))
 
   useEffect(() => (inFront ? live?.follow() : undefined), [live, inFront])
 
@@ -56,13 +56,13 @@ export function useReport(inFront = true) {
     ...shown,
     ...scopeOptions,
     locationName: audience?.locationName,
-    /** False until a load has come through: the figures say nothing yet, though they read zero. */
+    /** False until a load has succeeded: the figures are zero until then, and mean nothing. */
     isLoaded: rows !== null,
-    /** Of the location, whatever their dates. */
+    /** Whether the location has any, whatever their dates. */
     hasExpenses: (rows?.expenses.length ?? 0) > 0,
     setFilter(filter: ReportFilter): void {
       if (live) void live.setFilter(filter)
-      else setHeld(reportFor(null, filter))
+      else setCurrent(reportFor(null, filter))
     },
     refresh: async () => live?.refresh(),
   }

@@ -12,14 +12,14 @@ import { useCatalogScope } from './catalog-list'
 
 type Pages = InfiniteData<OrderPage, string | undefined>
 
-const firstOf = (held?: Pages) =>
-  held && { pages: held.pages.slice(0, 1), pageParams: held.pageParams.slice(0, 1) }
+const firstOf = (data?: Pages) =>
+  data && { pages: data.pages.slice(0, 1), pageParams: data.pageParams.slice(0, 1) }
 
 const NOTHING: OrderPage = { orders: [] }
 
 /**
- * Those of the current location that the viewer may see, newest first. Not live, and without this device's unsent
- * changes. Offline what was read stays; a list that is opened then has what the device knows.
+ * The tickets of the current location that the viewer may see, newest first. Not live, and without this device's unsent
+ * changes. A list that is opened offline has this device's copies.
  */
 export function useSavedOrders(status: TicketStatus, viewer: { seesAll: boolean; memberId?: string }) {
   const memberId = viewer.seesAll ? undefined : viewer.memberId
@@ -32,9 +32,9 @@ export function useSavedOrders(status: TicketStatus, viewer: { seesAll: boolean;
   async function readPage(ownerId: string, before?: string) {
     if (!seesSome) return NOTHING
     const isOnline = await mayBeOnline()
-    // Days of the history do not give way to the few orders that the device knows.
-    const held = queryClient.getQueryData<Pages>(queryKey)?.pages[0]
-    if (!isOnline && held && !held.isFromDevice) throw new Error('You are offline')
+    // Offline, the few orders on this device must not replace days of history on the screen.
+    const shown = queryClient.getQueryData<Pages>(queryKey)?.pages[0]
+    if (!isOnline && shown && !shown.isFromDevice) throw new Error('You are offline')
     return readOrderPage({ ...filter, userId: ownerId }, isOnline, before)
   }
 

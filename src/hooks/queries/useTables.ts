@@ -42,7 +42,7 @@ export function useTables(options: Options & { includeInactive?: boolean; floorI
 export function useTablesWithStatus(options: Options & { refetchInterval?: number } = {}) {
   const { enabled = true, refetchInterval = false } = options
   const { locationId } = useCatalogScope(options.locationId)
-  // A running register has this list, and follows it: a second read of the open tickets would only fill the line.
+  // The tables' status comes from this device's copies of the open tickets, which this list keeps up to date.
   const { isPending } = useTicketsByStatus('active')
   const query = useQuery({
     ...queryConfigs.realtime,
@@ -52,7 +52,7 @@ export function useTablesWithStatus(options: Options & { refetchInterval?: numbe
     refetchInterval,
   })
   useOnReconnect(() => enabled && query.refetch())
-  // Until then the tables are as this device knew them before.
+  // Until the tickets are loaded, the status comes from older copies.
   const wasPending = useRef(isPending)
   useEffect(() => {
     if (enabled && wasPending.current && !isPending) void query.refetch()

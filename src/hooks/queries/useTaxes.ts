@@ -33,7 +33,7 @@ export function useTaxes(freshness?: { refetchOnMount: boolean }) {
   })
 }
 
-/** From this device's copies. Who doesn't see a new tax makes it again, and guests pay it twice. */
+/** Shows a new tax at once, from this device's copies: an owner who does not see it adds it twice, and guests pay twice. */
 async function showSaved<Saved>(saving: Promise<Saved>): Promise<Saved> {
   const saved = await saving
   try {
@@ -49,7 +49,7 @@ async function showSaved<Saved>(saving: Promise<Saved>): Promise<Saved> {
 
 const afterChange = { refresh: [queryKeys.taxes.all()], onDone: () => appEvents.emit('TAXES_CHANGED') }
 
-/** `newId` is drawn once for an opened form: saved again, a new tax is stored once. */
+/** `newId` is made once for each opened form: a new tax that is saved again is still stored once. */
 export const useSaveTax = (newId: string) =>
   useWrite({
     write: ({ id, input, edit }: { id?: string; input: TaxInput; edit: Edit<TaxInput> }) =>

@@ -5,8 +5,8 @@ import { teamQueryKeys } from '@/services/platform/query-keys'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { ClockSession } from '@/types/team'
 
-// These copy what they load into the team store, unless the load was called off: its answer may then be that of
-// the location or the account before.
+// These copy what they load into the team store, but not after a cancelled load: its answer may be for the previous
+// location or account.
 
 const MINUTE = 60_000
 const store = useTeamStore.getState

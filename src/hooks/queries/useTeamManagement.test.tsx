@@ -59,7 +59,7 @@ test("clocking in and out changes the operator and removes the last one's data",
   expect(team.current).toMatchObject({ currentTeamMember: null, currentSession: null })
 })
 
-test("a location's members are not kept for the next", async () => {
+test("a location's members are not shown at the next", async () => {
   const { unmount } = await openWithAda()
   unmount()
   expect(queryClient.getQueryData(teamQueryKeys.members())).toHaveLength(2)

@@ -13,9 +13,9 @@ const store = useTeamStore.getState
 
 // Members and roles
 
-/** The clock gate hears the event and decides by the store's list, before any reload has answered. */
+/** Updates the store before the event: whoever hears it decides by the store's list whether to ask for a PIN. */
 function announce(id: string, member?: TeamMember) {
-  const others = store().teamMembers.filter((held) => held.id !== id)
+  const others = store().teamMembers.filter((one) => one.id !== id)
   store().setTeamMembers(member ? [...others, member] : others)
   queryClient.setQueryData<TeamMember[]>(
     teamQueryKeys.members(),
@@ -68,8 +68,8 @@ export const useCreateJobRole = () =>
     write: teamService.createJobRole,
     refresh: [teamQueryKeys.jobRoles()],
     onDone: (role) =>
-      queryClient.setQueryData<JobRole[]>(teamQueryKeys.jobRoles(), (held = []) => [
-        ...held.filter(({ id }) => id !== role.id),
+      queryClient.setQueryData<JobRole[]>(teamQueryKeys.jobRoles(), (roles = []) => [
+        ...roles.filter(({ id }) => id !== role.id),
         role,
       ]),
   })

@@ -5,13 +5,13 @@ import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardS
 import type { SplitTicketInput } from '@/types/ticket'
 import { reasonOf } from '@/utils/errors'
 
-import { showKnownTickets } from './tickets/known-lists'
+import { showDeviceTickets } from './tickets/device-lists'
 import { useWrite } from './useWrite'
 
 export function useMergeTickets() {
   return useWrite({
     write: ticketService.mergeTickets,
-    onDone: () => void showKnownTickets(),
+    onDone: () => void showDeviceTickets(),
     onFailed(error) {
       console.error('Error merging tickets:', error)
       showAlert('Merge Failed', reasonOf(error, 'Failed to merge tickets.'))
@@ -21,7 +21,7 @@ export function useMergeTickets() {
 
 function split(input: Omit<SplitTicketInput, 'newTicketId'>) {
   const newTicketId = randomUUID()
-  // Or it would be announced, and printed for the kitchen again, as one that has arrived.
+  // Otherwise it would be announced and printed for the kitchen again, as a ticket of another register.
   useLocalTicketPrintGuardStore.getState().addLocalTicketId(newTicketId)
   return ticketService.splitTicket({ ...input, newTicketId })
 }
@@ -29,7 +29,7 @@ function split(input: Omit<SplitTicketInput, 'newTicketId'>) {
 export function useSplitTicket() {
   return useWrite({
     write: split,
-    onDone: () => void showKnownTickets(),
+    onDone: () => void showDeviceTickets(),
     onFailed(error) {
       console.error('Error splitting ticket:', error)
       showAlert('Split Failed', reasonOf(error, 'Failed to split ticket.'))

@@ -10,16 +10,16 @@ import { useCurrentTeamMember } from '@/store/useTeamStore'
 import type { ListedTicket, Ticket, TicketListFilter, TicketStatus, TicketWithItems } from '@/types/ticket'
 
 import { useCatalogScope } from './catalog-list'
-import type { KnownList } from './tickets/known-lists'
+import type { DeviceList } from './tickets/device-lists'
 
 const { tickets } = queryKeys
 
 /**
- * Whose tickets are read, where, and whether the backend is asked. Not who reads them: of a list for each member, the next
- * to enter a PIN would see the tickets as they left them, and the kitchen would be told of them again.
+ * Whose tickets are read, where, and whether the backend is asked. All members share a list: with one for each, the next
+ * to enter a PIN would see old tickets, and the kitchen would be told of them again.
  */
-function useTicketScope(givenLocationId?: string | null) {
-  const { userId, locationId } = useCatalogScope(givenLocationId)
+function useTicketScope(chosenLocationId?: string | null) {
+  const { userId, locationId } = useCatalogScope(chosenLocationId)
   const member = useCurrentTeamMember()
   const online = useIsOnline()
   return {
@@ -37,7 +37,7 @@ function required(ownerId: string | null): string {
 
 // Lists with their lines
 
-/** Not those that are held: their holders would go on watching an entry that no refresh reaches. */
+/** Not the lists that a screen shows: it would go on watching an entry that no refresh reaches. */
 function invalidateTicketQueriesForModeSwitch() {
   const predicate = (query: Query) => query.getObserversCount() === 0
   for (const queryKey of [tickets.lists(), tickets.stats()])
@@ -58,11 +58,11 @@ function useTicketList(
     gcTime: 600_000,
     queryKey,
     queryFn: () => read(online),
-    meta: { readKnown: () => read(false) } satisfies KnownList,
+    meta: { readFromDevice: () => read(false) } satisfies DeviceList,
     enabled: Boolean(ownerId) && isShown,
   })
 
-  // After the query's own effects, which let go of the list of the previous mode.
+  // After the query's own effects: only then does it no longer watch the list of the previous mode.
   const wasOnline = useRef(online)
   useEffect(() => {
     if (wasOnline.current !== online) invalidateTicketQueriesForModeSwitch()
@@ -73,8 +73,8 @@ function useTicketList(
 }
 
 /**
- * Follows what the other registers do. Offline it holds every ticket that this device knows. While it is not shown, a
- * change costs it no request: a month of a busy place takes a hundred. It is read again when it comes into sight.
+ * Follows what the other registers do. Offline it has all tickets on this device. It is only updated while it is shown,
+ * since a month of a busy place takes a hundred requests.
  */
 export function useTicketsByStatus(
   status: TicketStatus,
@@ -132,7 +132,7 @@ export function useSearchTickets(text: string, filter: Omit<TicketListFilter, 's
 
 // One ticket, counts, and who may take tickets
 
-/** As it is by now, for a ticket that was listed a moment ago: another register may have merged or voided it. */
+/** The latest state of a ticket that has just left its list: another register may have merged or voided it. */
 export const useUnlistedTicket = (ticketId: string | null) =>
   useQuery({
     ...queryConfigs.dynamic,

@@ -15,14 +15,14 @@ import type { Json } from '@/types/database'
 
 import { useWrite } from './useWrite'
 
-/** It announces the change, and the lists read that sale again. */
+/** Needs no `refresh`: the service announces the change, and the lists then read that sale again. */
 export const useBackdateTransaction = () =>
   useWrite({
     write: async ({ id, date }: { id: number; date: Date }) =>
       updatePaymentCreationDate(id, date.toISOString(), await mayBeOnline()),
   })
 
-/** Shown at once, and taken back when it fails: a re-read that brings nothing new would not. */
+/** Shows the change at once. When it fails it is taken back here, since a read with the old answer changes nothing. */
 async function updateTransaction({ id, updates }: { id: number; updates: PaymentChange }) {
   const store = useTransactionStore.getState()
   const before = store.transactions.find((record) => record.id === id)

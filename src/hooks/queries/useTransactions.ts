@@ -13,7 +13,7 @@ import {
   readHistoryPage,
 } from '@/services/domain/transactions/history'
 import { readChanges, withChanges } from '@/services/domain/transactions/history-changes'
-import { listWaitingSales } from '@/services/domain/transactions/kept-sales'
+import { listWaitingSales } from '@/services/domain/transactions/device-sales'
 import { resolvePaymentTeamMember } from '@/services/domain/transactions/payment-team-member'
 import { followChanges, type RowChange } from '@/services/platform/change-feed'
 import { appEvents } from '@/services/platform/events'
@@ -43,7 +43,7 @@ type News = Parameters<typeof readChanges>[2]
 const filterOf = ({ queryKey }: Query) => queryKey[2] as HistoryFilter & { waiting?: true }
 const isOfBackend = (query: Query) => filterOf(query).online && !filterOf(query).waiting
 
-/** What was read before a load under way ends would be lost with its answer. */
+/** Waits for a load under way, whose answer would overwrite any change made before. */
 const untilIdle = (query: Query) =>
   new Promise<void>((resolve) => {
     const isIdle = () => query.state.fetchStatus !== 'fetching'
@@ -55,11 +55,11 @@ const untilIdle = (query: Query) =>
     })
   })
 
-/** However far back the list was scrolled: only what has changed is read. */
+/** Reads only the sales that have changed, however many pages the list has. */
 async function renewList(query: Query, news: News) {
   await untilIdle(query)
   const data = query.state.data as History | undefined
-  // A failure is the list's to tell and to try again.
+  // After a failure the list itself is read again, which shows its error.
   const changes = data && (await readChanges(filterOf(query), data.pages, news).catch(() => null))
   if (!changes) return queryClient.invalidateQueries({ queryKey: query.queryKey, exact: true })
   await untilIdle(query)
@@ -82,7 +82,7 @@ async function renewSales({ ids, mayHaveMissed }: News): Promise<void> {
     const shown = queryClient.getQueryCache().findAll({ ...lists, type: 'active', predicate: isOfBackend })
     await Promise.all(shown.map((query) => renewList(query, news)))
   }
-  // One after the other: an older answer must not replace a newer one. What this device has waits for none.
+  // One after the other, so that no older answer replaces a newer one. Lists from this device need not wait.
   renewing = renewing
     .then(renewLists)
     .catch((error) => console.warn('[useTransactions] The history could not be renewed:', error))
@@ -119,8 +119,8 @@ function useTransactionFeed(isWanted: boolean, locationId: string | null) {
 }
 
 /**
- * Loads the history into `useTransactionStore`. While it is not shown, a sale costs it no request; it is read again
- * whenever it comes into sight, for nothing announces a sale that stays on this device.
+ * Loads the history into `useTransactionStore`. While it is not shown, a sale costs no request. It is read again
+ * whenever it is shown, since no feed tells of sales that were not sent yet.
  */
 export function useTransactions(isShown = true) {
   const online = isReachableState(useNetwork())
@@ -134,12 +134,12 @@ export function useTransactions(isShown = true) {
     queryFn: ({ pageParam }) => readHistoryPage(filter, pageParam),
     initialPageParam: 0,
     getNextPageParam: nextOffsetOf,
-    // Once loaded it is renewed, below: a plain re-read would fetch every page.
+    // `renewSales` keeps it up to date: a plain re-read would fetch every page.
     staleTime: Infinity,
     gcTime: 300_000,
     enabled: isShown,
   })
-  // On their own too: sales wait just when the backend is slow or failing.
+  // Unsent sales have a query of their own: they must show even while the backend is slow or failing.
   const { data: waiting, refetch: rereadWaiting } = useQuery({
     queryKey: keys.list({ waiting: true, teamMemberId, locationId, online }),
     queryFn: () => (online ? listWaitingSales({ teamMemberId, locationId }) : []),
@@ -182,7 +182,7 @@ export function useTransactions(isShown = true) {
     [isLoading, isLoadingMore, refreshing],
   )
 
-  /** After a re-read that is under way, whose news it would otherwise throw away. */
+  /** Waits for a re-read under way, whose answer would otherwise be thrown away. */
   async function loadMore() {
     if (refreshing) await history.refetch({ cancelRefetch: false })
     await history.fetchNextPage({ cancelRefetch: false })

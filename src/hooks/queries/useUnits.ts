@@ -8,7 +8,7 @@ import type { Unit } from '@/types/catalog'
 
 import { pageOf, readCatalogList, useCatalogScope, wasChanged } from './catalog-list'
 
-/** Units are also read for nobody: the system's own. Whatever is no id of an account counts as nobody. */
+/** Without a valid id, only the system's units are read. */
 const accountOf = (userId?: string | null) => (userId && isValidUUID(userId) ? userId : undefined)
 
 const isActive = (unit: Unit) => unit.is_active !== false

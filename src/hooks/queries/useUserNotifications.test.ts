@@ -7,7 +7,7 @@ import type { User } from '@supabase/supabase-js'
 
 import { queryClient } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { operator } from '@test/backend'
 import { useAuthStore } from '@/store/useAuthStore'
 
@@ -50,7 +50,7 @@ test('a notice that comes while the list is read is in it, though the answer is 
   const { whenAsked, release } = holdAnswers('user_notifications')
   const reading = result.current.refetch()
   await whenAsked()
-  // Not awaited: its answer is held back too.
+  // Not awaited: its answer is delayed too.
   const user_id = useAuthStore.getState().user!.id
   void operator().from('user_notifications').insert({ event_key: 'new', user_id }).then()
   await waitFor(() => expect(result.current.totalCount).toBe(1))

@@ -19,7 +19,7 @@ import { useWrite } from './useWrite'
 const keyOf = (userId: string | null, locationId: string | null) =>
   ['user-notifications', userId, locationId] as const
 
-/** A register shows what was told at its location. */
+/** A register shows the notifications of its location. */
 const useScope = () => ({
   userId: useAuthStore((state) => state.user?.id) ?? null,
   locationId: useCurrentLocation()?.id ?? null,
@@ -28,7 +28,7 @@ const useScope = () => ({
 const isAt = (locationId: string | null) => (change: RowChange) =>
   change.eventType === 'DELETE' || !change.new.location_id || change.new.location_id === locationId
 
-/** Since the last read began: its answer may be from before. */
+/** The changes since the last read began: its answer may lack them. */
 let heard: RowChange[] = []
 
 async function readNotifications(locationId: string | null): Promise<UserNotification[]> {

@@ -8,17 +8,17 @@ import { isGone, messageOf } from '@/utils/errors'
 /** What a cached value becomes until the write has answered; undefined takes it away. */
 export interface Anticipation {
   key: QueryKey
-  change: (held: never) => unknown
+  change: (cached: never) => unknown
 }
 
 interface Write<Input, Answer> {
   write: (input: Input) => Promise<Answer>
   /**
-   * True where doing it twice does no harm: a failure without a refusal is then tried again. An insert whose
-   * answer was lost may have been written, so it is not, unless it carries an id drawn beforehand.
+   * True where writing twice does no harm: a write without an answer is then tried again. Not for an insert, which may
+   * have been stored, unless its id was made beforehand.
    */
   isRepeatable?: boolean
-  /** Shown at once, and taken back when the write fails. Only for entries that hold a value. */
+  /** Shown at once, and taken back when the write fails. Only for entries that have a value. */
   anticipate?: (input: Input) => Anticipation[]
   /** What is stale afterwards. */
   refresh?: QueryKey[] | ((answer: Answer, input: Input) => QueryKey[])
@@ -35,16 +35,16 @@ async function apply(anticipations: Anticipation[]) {
   // An answer fetched before the change must not overwrite it.
   await Promise.all(anticipations.map(({ key }) => queryClient.cancelQueries({ queryKey: key, exact: true })))
   return anticipations.flatMap(({ key, change }) => {
-    const held = queryClient.getQueryData(key)
-    if (held == null) return []
-    const next = change(held as never)
+    const cached = queryClient.getQueryData(key)
+    if (cached == null) return []
+    const next = change(cached as never)
     if (next === undefined) queryClient.removeQueries({ queryKey: key, exact: true })
     else queryClient.setQueryData(key, next)
-    return [{ key, held }]
+    return [{ key, cached }]
   })
 }
 
-/** A read that is under way may be older than the write, whose outcome is shown by now. */
+/** Cancels reads under way: they may be older than the write, whose outcome is shown already. */
 const refreshAll = (keys: QueryKey[]) =>
   keys.forEach((queryKey) => void queryClient.invalidateQueries({ queryKey }, { cancelRefetch: true }))
 
@@ -62,10 +62,10 @@ export function useWrite<Input = void, Answer = unknown>(options: Write<Input, A
       if (text) showToast(text)
     },
     onError(error, _input, before = []) {
-      for (const { key, held } of before) queryClient.setQueryData(key, held)
+      for (const { key, cached } of before) queryClient.setQueryData(key, cached)
       onFailed?.(error)
       console.error('[Write] Failed:', error)
-      // The lists still show it.
+      // The record was deleted elsewhere, but the lists still show it.
       if (isGone(error) && typeof refresh !== 'function') refreshAll(refresh)
       const told = typeof failure === 'function' ? failure(error) : failure
       const text = isGone(error) ? messageOf(error) : told
@@ -76,7 +76,7 @@ export function useWrite<Input = void, Answer = unknown>(options: Write<Input, A
 
 export const merging = (key: QueryKey, fields: object): Anticipation => ({
   key,
-  change: (held: object) => ({ ...held, ...fields }),
+  change: (value: object) => ({ ...value, ...fields }),
 })
 
 export const removing = (key: QueryKey): Anticipation => ({ key, change: () => undefined })

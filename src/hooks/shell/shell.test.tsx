@@ -85,14 +85,14 @@ test('the screen stays awake while somebody is signed in and the setting is on',
     { initialProps: { signedIn: false } },
   )
   const { setKeepPosAwake } = usePosDeviceSettingsStore.getState()
-  const held = [isAwake()]
+  const awake = [isAwake()]
   rerender({ signedIn: true })
-  held.push(isAwake())
+  awake.push(isAwake())
   act(() => void setKeepPosAwake(false))
-  held.push(isAwake())
+  awake.push(isAwake())
   act(() => void setKeepPosAwake(true))
-  held.push(isAwake())
+  awake.push(isAwake())
   unmount()
-  held.push(isAwake())
-  expect(held).toEqual([0, 1, 0, 1, 0])
+  awake.push(isAwake())
+  expect(awake).toEqual([0, 1, 0, 1, 0])
 })

@@ -1,12 +1,12 @@
 import { notifyPosActivity } from '@/services/platform/pos-activity'
 
-/** Notes each touch and each key while it is on its way down to the control below, and claims none. */
+/** Notes each touch and each key before the control beneath gets it, and takes none away. */
 const panHandlers = {
   onStartShouldSetResponderCapture: () => {
     notifyPosActivity()
     return false
   },
-  // A scanner and a keyboard touch nothing. Browsers tell of their keys, Android of the text that they change.
+  // For scanners and keyboards: a browser reports their keys, Android the text that they change.
   onKeyDownCapture: notifyPosActivity,
   onChangeCapture: notifyPosActivity,
 }

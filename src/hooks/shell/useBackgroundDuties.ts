@@ -11,7 +11,7 @@ import { followTicketActionPolicy } from '@/services/app/feeds/ticket-policy'
 import type { PosPolicyScene } from '@/services/app/pos-policy-service/checks'
 import deviceRegistry from '@/services/domain/device-registry-service'
 import { AutoReconnectService } from '@/services/domain/printing/auto-reconnect'
-import { printKeptJobs } from '@/services/domain/printing/kept-jobs'
+import { printWaitingJobs } from '@/services/domain/printing/waiting-jobs'
 import { onAppStateChange } from '@/services/platform/device/app-state'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import { messageOf } from '@/utils/errors'
@@ -73,16 +73,16 @@ function useDeviceRegistration(userId: string | null, locationId: string | null)
   }, [userId, locationId])
 }
 
-/** Keeps the printers connected and their tickets coming, online or not, and looks at once when the app is in front again. */
+/** Keeps the printers connected and prints what waits for them, online or not. Checks at once after a return to the app. */
 function usePrinterAutoReconnect(isActive: boolean): void {
   useEffect(() => {
     if (!isActive) return
     void AutoReconnectService.start()
-    void printKeptJobs()
+    void printWaitingJobs()
     const stopListening = onAppStateChange((isInForeground) => {
       if (!isInForeground) return
       void AutoReconnectService.forceCheck()
-      void printKeptJobs()
+      void printWaitingJobs()
     })
     return () => {
       stopListening()

@@ -28,7 +28,7 @@ export function useIdleTimer({ timeout, enabled, onIdle }: IdleTimer): void {
     }
     restart()
     const stopListening = onPosActivity(() => {
-      // Timers stand still while the device sleeps: the touch that wakes it must not start the count anew unnoticed.
+      // Timers stop while the device sleeps. If the time is up when it wakes, the first touch comes too late.
       if (Date.now() >= dueAt) expire()
       restart()
     })

@@ -10,10 +10,10 @@ const hold = () =>
 /** The screen stays on while this is enabled and the device setting allows it. */
 export function useKeepPosAwake(enabled = true): void {
   const isAllowed = usePosDeviceSettingsStore((state) => state.keepPosAwake)
-  const isHeld = enabled && isAllowed
+  const staysAwake = enabled && isAllowed
 
   useEffect(() => {
-    if (!isHeld) return
+    if (!staysAwake) return
     void hold()
     // A browser forgets it whenever its tab goes to the background.
     const stopListening = onAppStateChange((isInForeground) => {
@@ -23,5 +23,5 @@ export function useKeepPosAwake(enabled = true): void {
       stopListening()
       letScreenSleep().catch((error) => console.debug('The screen was not held awake:', error))
     }
-  }, [isHeld])
+  }, [staysAwake])
 }

@@ -23,7 +23,7 @@ const beginWith = (step: string): PreloadProgress => ({
   isComplete: false,
 })
 
-/** Asks again for the lists that have got older than they should be. */
+/** Reads the lists again that are too old. */
 async function refreshStaleData(userId?: string | null): Promise<void> {
   const roots = {
     items: queryKeys.items.all(),
@@ -45,11 +45,11 @@ async function refreshStaleData(userId?: string | null): Promise<void> {
 }
 
 /** Loads what a register needs to open, for one user and location, and tells how far it is. */
-export function useOptimizedDataPreloader(givenUserId?: string | null, locationId?: string | null) {
+export function useOptimizedDataPreloader(requestedUserId?: string | null, locationId?: string | null) {
   const signedInUserId = useAuthStore((state) => state.user?.id)
   const isInitialDataLoaded = usePOSDataStore((state) => state.isInitialDataLoaded)
   const [progress, setProgress] = useState(() => beginWith('Initializing...'))
-  const userId = givenUserId || signedInUserId
+  const userId = requestedUserId || signedInUserId
 
   const request = {
     userId,

@@ -26,7 +26,7 @@ export function usePosPolicyChecks(scene: PosPolicyScene): void {
   const isInForce = initState === 'ready' && enabled && userId !== null
   useEffect(() => {
     if (!isInForce) return
-    // Online, the load or the reconnect that has just ended verifies.
+    // Online, each load and each reconnect ends with a verification.
     if (!isOnline) check()
     const timer = setInterval(() => check(), CHECK_MS)
     return () => clearInterval(timer)

@@ -71,7 +71,7 @@ test('a change of location asks anew, one that failed does not', async () => {
 })
 
 test.each([
-  { why: 'staff were known here', wasGated: true },
+  { why: 'there was staff before', wasGated: true },
   { why: 'nobody was', wasGated: false },
 ])('a check that fails asks for the PIN pad: $wasGated, $why', async ({ wasGated }) => {
   useTeamStore.getState().setTeamMembers([])

@@ -10,7 +10,7 @@ import { teamService } from '@/services/domain/team-service'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { appEvents } from '@/services/platform/events'
 import { mayBeOnline } from '@/services/platform/online'
-import { findSignedInUser } from '@/services/platform/push-pending'
+import { findSignedInUser } from '@/services/platform/sending'
 import { queryClient } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
 import { useAppStore } from '@/store/useAppStore'
@@ -20,7 +20,7 @@ import { changesBetween } from '@/utils/changes'
 
 // The steps of the profile wizard. Each can be repeated after a failure.
 
-/** Every account has a row from its sign-up on, empty at first. */
+/** Every account has a profile from its sign-up on, but it is empty until the wizard is done. */
 export const hasBusiness = (profile: BusinessProfile | null): boolean =>
   Boolean(profile?.username || profile?.business_name)
 
@@ -30,11 +30,11 @@ async function askForProfile(userId: string) {
   return supabase.from('profiles').select('*').eq('id', userId).maybeSingle()
 }
 
-/** Throws unless it is known: a business that could not be read would be overwritten as a new one. */
+/** Throws when the profile cannot be read: an existing business would be overwritten as a new one. */
 export async function readProfileForSetup(userId: string): Promise<BusinessProfile | null> {
   const asking = askForProfile(userId)
-  const known = await getProfile(userId)
-  if (hasBusiness(known)) return known
+  const profile = await getProfile(userId)
+  if (hasBusiness(profile)) return profile
   const { data, error } = await asking
   if (error) throw error
   return data
@@ -42,11 +42,11 @@ export async function readProfileForSetup(userId: string): Promise<BusinessProfi
 
 export interface BusinessSetup {
   profile: BusinessProfile
-  /** Of a new business; another goes on at its current location. */
+  /** Only for a new business. An existing one goes on at its current location. */
   locationId?: string
 }
 
-/** A start before the wizard has made a member who is called "Owner". */
+/** A start before the wizard may have created the owner's team member, with the name "Owner". */
 async function nameOwner(userId: string, username?: string | null): Promise<void> {
   if (!username?.trim()) return
   const owner = { business_owner_id: userId, user_id: userId }
@@ -61,15 +61,15 @@ async function makeOwner(userId: string, { username }: ProfileChanges, passcode:
   await nameOwner(userId, username)
 }
 
-/** Gives the id of the first location. */
+/** Returns the id of the first location. */
 async function foundBusiness(userId: string, record: ProfileChanges, ownerPasscode: string): Promise<string> {
   const [location] = await Promise.all([
     foundFirstLocation(userId, record),
     makeOwner(userId, record, ownerPasscode),
   ])
-  // A start before the wizard has left the owner on this device with a random PIN, and the load would keep that.
+  // A start before the wizard may have stored the owner on this device with a random PIN: this read replaces it.
   if ((await teamSyncService.getCachedTeamMembers()).length > 0) await teamService.getTeamMembers(location.id)
-  // Only now: what is read for a location includes its staff.
+  // Last, since a new location makes the screens read its staff.
   const { setLocations, setCurrentLocation } = useLocationStore.getState()
   setLocations([location])
   setCurrentLocation(location)
@@ -77,10 +77,10 @@ async function foundBusiness(userId: string, record: ProfileChanges, ownerPassco
 }
 
 interface Answers {
-  /** As the wizard found it. Of a business that exists, only what was changed since is written. */
+  /** The profile as the wizard found it. Of an existing business, only changes are saved. */
   stored: BusinessProfile | null
   record: ProfileChanges
-  /** Makes it a new business, which also gets its location and its owner's team member. */
+  /** Set for a new business, which also gets its first location and its owner's team member. */
   ownerPasscode: string | null
 }
 
@@ -89,13 +89,13 @@ export async function saveBusiness(
   { stored, record, ownerPasscode }: Answers,
 ): Promise<BusinessSetup> {
   const changes = ownerPasscode === null ? changesBetween({ ...stored }, record).changed : record
-  // The profile goes first. A restart right after it would open a register whose owner has a PIN that nobody chose.
+  // The profile is saved before the PIN. If the app ends in between, this flag brings the wizard back.
   useAppStore.setState({ isFoundingBusiness: ownerPasscode !== null })
   const saved = await (ownerPasscode === null ? updateProfile : initializeNewUser)(userId, changes)
   if (!saved) throw new Error('Failed to update profile')
   const locationId = ownerPasscode === null ? undefined : await foundBusiness(userId, record, ownerPasscode)
 
-  // Only now: a complete profile in the store is what lets the user past the wizard.
+  // Last: a complete profile in the store closes the wizard.
   const now = new Date().toISOString()
   const stamps = { created_at: saved.created_at ?? now, updated_at: now }
   const profile = { ...stored, ...saved, ...changes, ...stamps, id: userId } as BusinessProfile
@@ -112,7 +112,7 @@ export function beginSetupLoad({ profile }: BusinessSetup): void {
   appEvents.emit('profile_updated', { timestamp: Date.now(), profile, ...flags })
 }
 
-/** Runs beneath the cover, in place of the start-up: until its first decision a register refuses every sale. */
+/** Runs beneath the cover, as in a start-up: a register without a first decision refuses every sale. */
 export async function decideSetupPolicy({ profile, locationId }: BusinessSetup): Promise<void> {
   const scene = { userId: profile.id, isOnline: await mayBeOnline(), initState: 'ready' } as const
   await preparePosPolicy({ userId: profile.id, locationId })

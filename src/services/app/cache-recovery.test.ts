@@ -30,7 +30,7 @@ test.each([
   expect(await readOpenClocks()).toHaveLength(openClocks)
   expect(useTeamStore.getState().teamMembers).toEqual([])
   expect(usePOSDataStore.getState().isInitialDataLoaded).toBe(false)
-  const kept = queryClient.getQueriesData({}).map(([queryKey]) => queryKey)
+  const remaining = queryClient.getQueriesData({}).map(([queryKey]) => queryKey)
   // The system's units are the same everywhere.
-  expect(kept).toEqual([['units', { userId: 'system' }, { system: true }], ['unrelated']])
+  expect(remaining).toEqual([['units', { userId: 'system' }, { system: true }], ['unrelated']])
 })

@@ -46,7 +46,7 @@ export const clearUnsafePersistedResumeState = (): void =>
   usePOSDataStore.getState().setInitialDataLoaded(false)
 
 async function clockOutAt(locationId?: string | null): Promise<void> {
-  // Without one it would close the clocks of every location.
+  // Without a location it would close the clocks of all.
   if (!locationId) return console.warn('[CacheRecovery] Skipping unscoped location-switch clock-out')
   try {
     await teamService.autoClockOutActiveSessions(locationId)
@@ -59,7 +59,7 @@ async function clockOutAt(locationId?: string | null): Promise<void> {
 interface LocationLeft extends Cache {
   clearTeamData?: boolean
   clockOutActiveSessions?: boolean
-  /** That of the operator's clock session when it is missing. */
+  /** By default the location of the operator's clock session. */
   previousLocationId?: string | null
 }
 
@@ -77,7 +77,7 @@ export async function invalidateLocationScopedCaches({
   if (clearTeamData) {
     const { clearTeamData: clear, clockGateHasTeamMembers } = useTeamStore.getState()
     clear()
-    // The business has the same staff everywhere: a load that fails must not hand the register to anybody.
+    // Staff work at every location: even after a failed load, the register must ask for a PIN.
     useTeamStore.setState({ clockGateHasTeamMembers })
   }
   clearUnsafePersistedResumeState()

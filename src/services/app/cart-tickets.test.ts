@@ -1,5 +1,5 @@
-import { goOffline, goOnline } from '@test/owner-session'
-import { holdAnswers } from '@test/held-answers'
+import { goOffline } from '@test/owner-session'
+import { holdAnswers } from '@test/late-answers'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 import { changeElsewhere, readBackendTicket } from '@test/ticket-shop'
 
@@ -9,22 +9,20 @@ import { toCartLine } from '@/services/domain/cart/ticket-lines'
 import { storeCreditSalePayment, storeMobilePaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
 import { findLatestTicket } from '@/services/domain/ticket-service/lists'
-import { queryRecords } from '@/services/platform/database/records'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
-import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 import type { CartLine, CartLineModifier } from '@/types/cart'
 import type { CatalogItem } from '@/types/catalog'
 import type { Tax } from '@/types/tax'
-import { anItem, aVariation } from '@test/catalog'
+import { reconnect, silence, stock } from '@test/stocked-cart'
 import { until } from '@test/until'
 
 import { authorizeAddItems, saveAsTicket, updateTicket } from './cart-tickets'
-import { findHandOver, keepHandOver } from './checkout/kept-hand-over'
+import { findHandOver, saveHandOver } from './checkout/stored-hand-over'
 import type { PaymentSuccessParams } from './checkout/payment-success-params'
 import { createRecording } from './checkout/recording'
 import { authorizeTicketAction, TicketActionOverrideRequiredError } from './ticket-action-guard'
@@ -44,36 +42,12 @@ const cheese = {
   quantity: 1,
 } as CartLineModifier
 
-async function stock(name: string, is_taxable: boolean) {
-  const here = { user_id: shop.userId, location_id: shop.locationId, track_stock: true }
-  const id = await shop.add('pos_items', { ...here, name, is_taxable, price: 1000 })
-  const variation = { ...here, item_id: id, name: 'Regular', price: 1000, stock_quantity: 10 }
-  const variations = [aVariation({ ...variation, id: await shop.add('pos_variations', variation) })]
-  return anItem({ id, name, is_taxable, track_stock: true, variations })
-}
-
-function silence() {
-  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
-}
-
-async function reconnect() {
-  await goOnline()
-  silence()
-  await until(async () => {
-    await ticketSyncService.syncPendingTickets()
-    const waiting = await Promise.all(
-      ['saved_orders', 'pending_ticket_completions'].map((name) => queryRecords(name)),
-    )
-    return waiting.flat().length === 0
-  })
-}
-
 beforeEach(async () => {
   alertQueue.setState({ alerts: [] })
   silence()
   shop = await signInToShop()
-  burger = await stock('Burger', true)
-  milk = await stock('Milk', false)
+  burger = await stock(shop, 'Burger')
+  milk = await stock(shop, 'Milk', false)
   await shop.loadCatalog()
   cart = createCart()
   sale().addItem(burger, null, 2)
@@ -179,7 +153,7 @@ test.each([
   expect(sale().items).toMatchObject([{ name: 'Milk', quantity: 1 }])
 })
 
-test('over a dead line, an order is kept within 8 seconds, and is there once', async () => {
+test('over a dead line, an order is saved within 8 seconds, and is there once', async () => {
   const { whenAsked, release } = holdAnswers('rpc/save_ticket_with_items')
   const saving = saveAsTicket(cart, table)
   await whenAsked()
@@ -260,7 +234,7 @@ test('a round for a ticket that was paid meanwhile goes on as a new one', async 
 })
 
 test.each(networks)(
-  '$network: a round leaves the discount that was given elsewhere since the ticket was taken up',
+  '$network: a round leaves the discount that another register has added since the ticket was opened here',
   async ({ cut }) => {
     const id = await saveAndRecall()
     await changeElsewhere(id, { discount_amount: 500, total_amount: 1500 })
@@ -322,14 +296,14 @@ test('who may take nothing off a ticket may take back what was rung up by mistak
   await saveAndRecall()
   await workAs('cashier')
   sale().addItem(milk, null, 2)
-  const [kept, mistake] = sale().items
+  const [ordered, mistake] = sale().items
   expect(sale().updateItemQuantity(mistake!.id, 0)).toBe(true)
-  expect(sale().updateItemQuantity(kept!.id, 0)).toBe(false)
+  expect(sale().updateItemQuantity(ordered!.id, 0)).toBe(false)
   expect(told()).toEqual([expect.stringMatching(/does not allow removing items from an existing ticket/)])
-  expect(sale().items).toEqual([kept])
+  expect(sale().items).toEqual([ordered])
 })
 
-test('leave to add items that was given before the bill does not spare the PIN; a manager’s does', async () => {
+test('after the bill, adding items needs a PIN although it was allowed before; a manager’s will do', async () => {
   const { locationId } = shop
   const manager = await hire('manager')
   const id = await saveAndRecall()
@@ -369,7 +343,7 @@ test('a bill that another register has printed since protects the ticket here to
 describe('paying', () => {
   function pay(params: PaymentSuccessParams = {}, lines: CartLine[] = sale().items) {
     const cash = { amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' }
-    const handOver = findHandOver(keepHandOver({ ...cash, ...params, cartItems: JSON.stringify(lines) }))!
+    const handOver = findHandOver(saveHandOver({ ...cash, ...params, cartItems: JSON.stringify(lines) }))!
     const { show, progress } = createRecording(handOver, {
       cart,
       router: { dismissTo: jest.fn() },
@@ -441,7 +415,7 @@ describe('paying', () => {
     expect(await saveAsTicket(cart, table)).not.toBeNull()
   })
 
-  test('a kill right after the sale was kept leaves the ticket completed', async () => {
+  test('a kill right after the sale was stored leaves the ticket completed', async () => {
     const id = await saveAndRecall()
     goOffline()
     const die = () => {
@@ -454,7 +428,7 @@ describe('paying', () => {
       customerId: '',
       cartItems: sale().items,
     }
-    await expect(storeCreditSalePayment({ ...credit, onKept: die })).rejects.toThrow('Killed')
+    await expect(storeCreditSalePayment({ ...credit, onSaved: die })).rejects.toThrow('Killed')
     expect(await openIds()).toEqual([])
     await reconnect()
     await completed(id)
@@ -492,13 +466,13 @@ describe('paying', () => {
 
   test('a payment that was recorded without its ticket completes it on the success screen', async () => {
     const id = await saveAndRecall()
-    const push = {
+    const phonePayment = {
       amount: 2000,
       reference: `P-${id}`,
       phoneNumber: '0754000000',
       provider: { id: 1, name: 'Mpesa' },
     }
-    const payment = await storeMobilePaymentInfo(push)
+    const payment = await storeMobilePaymentInfo(phonePayment)
     expect(await openIds()).toEqual([id])
     await pay({ pending: '0', paymentId: String(payment.id) })
     await completed(id)

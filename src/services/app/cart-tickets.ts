@@ -29,8 +29,8 @@ import type { TicketAnswer, TicketBundle, TicketSaveInput, TicketWithItems } fro
 import { messageOf, reasonOf } from '@/utils/errors'
 
 import { takePaidOff } from './checkout/end-sale'
-import { findSaleId } from './checkout/pushes/sale-id'
-import { inTurnOfSale, movePushesToTicket } from './checkout/pushes/saved-sale'
+import { findSaleId } from './checkout/phone-requests/sale-id'
+import { inTurnOfSale, moveRequestsToTicket } from './checkout/phone-requests/saved-sale'
 import { findSplitOfSale } from './checkout/split-of-sale'
 import { offerNewOrder } from './closed-ticket'
 import { findTicketInTime } from './latest-ticket'
@@ -43,12 +43,13 @@ import {
   TicketActionOverrideRequiredError,
 } from './ticket-action-guard'
 
-// From the cart to a ticket. Both ways tell the cashier themselves why they refuse or fail, and answer null then.
+// Saves the cart as a new ticket, or updates the ticket in it. Both answer null when they refuse or fail, and tell the
+// cashier why.
 
 export interface TicketRequest {
   name: string
   notes?: string
-  /** Unless given, whoever serves the ticket already, and the operator for a new one. */
+  /** By default whoever serves the ticket already, and the operator for a new one. */
   assignedTo?: string | null
   autoPrint?: boolean
   tableId?: string | null
@@ -58,9 +59,9 @@ export interface TicketRequest {
 
 export interface StoredTicket {
   ticket: TicketSaveInput
-  /** Null when nothing was sent to the kitchen. Never rejects; a dead printer keeps it open for long. */
+  /** Null when nothing was sent to the kitchen. Never rejects, but may take long with a dead printer. */
   printing: Promise<KitchenPrintResult> | null
-  /** The kitchen's earlier slips are wrong by now, and only added dishes are printed. */
+  /** Dishes on the kitchen's earlier slips have changed or gone, but only added dishes are printed. */
   contradictsSlips?: boolean
 }
 
@@ -74,7 +75,7 @@ const currentLocation = () => useLocationStore.getState().currentLocation
 
 const PART_PAID = 'Part of this sale has been paid. Press Charge to finish its split payment first.'
 
-/** The split goes on with the lines that it began with: it would leave a new ticket open, and close added lines unpaid. */
+/** A partly paid sale is not saved: its split payment would leave the new ticket open, or added lines unpaid. */
 function isPartPaid({ items, currentTicketId }: POSCart): boolean {
   const { results = [] } = findSplitOfSale(currentTicketId ?? findSaleId(items)) ?? {}
   return results.length > 0
@@ -134,7 +135,7 @@ const failedPrint = (logLine: string) => (error: unknown) => {
   return { status: 'failed', departments: [], message: messageOf(error) } satisfies KitchenPrintResult
 }
 
-/** When the line is back, what was kept is not to wait behind the notices of it. */
+/** Does nothing offline: after a reconnect, these notices would hold up the tickets that wait to be sent. */
 async function tellKitchenDisplays(ticket: TicketSaveInput & { createdAt: string }, userId: string) {
   if (!(await mayBeOnline())) return
   const { id: ticketId, locationId = null, createdAt, ticketName } = ticket
@@ -144,7 +145,7 @@ async function tellKitchenDisplays(ticket: TicketSaveInput & { createdAt: string
   void sendKdsTicketPush({ userId, locationId, ticketId, ticketName })
 }
 
-/** Once the device has the order, a page that ends leaves the next one a cart without it. */
+/** If the browser page is closed after the device has stored the order, the order is taken out of the saved cart. */
 async function storeFrom(
   cart: CartStore,
   items: CartLine[],
@@ -152,8 +153,8 @@ async function storeFrom(
   store: typeof ticketService.storeTicket,
 ): Promise<TicketAnswer | null> {
   let forget = () => {}
-  const onKept = () => (forget = whenPageEnds(() => takePaidOff(cart, items)))
-  return store(ticket, onKept).finally(() => forget())
+  const onSaved = () => (forget = whenPageEnds(() => takePaidOff(cart, items)))
+  return store(ticket, onSaved).finally(() => forget())
 }
 
 async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredTicket | null> {
@@ -176,12 +177,12 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
   // Before the write: the backend's feed may be quicker than its answer.
   useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id)
   noteOwnRound(ticket.changeId)
-  const movePushesBack = movePushesToTicket(sale.items, ticket.id)
+  const moveRequestsBack = moveRequestsToTicket(sale.items, ticket.id)
   try {
     await storeFrom(cart, sale.items, ticket, ticketService.storeTicket)
   } catch (error) {
     console.error('Error saving ticket:', error)
-    movePushesBack()
+    moveRequestsBack()
     return refuse('Save Failed', reasonOf(error, 'Could not save the ticket.'))
   }
 
@@ -203,10 +204,10 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
 export async function isChangeProtected(
   cart: CartStore,
   ticketId: string,
-  /** As it was read just now. */
+  /** The ticket, if it was read just now. */
   latest?: TicketWithItems | null,
 ): Promise<boolean> {
-  const { currentTicketBillPrintCount: known, originalTicketSnapshot, items } = cart.getState()
+  const { currentTicketBillPrintCount: countInCart, originalTicketSnapshot, items } = cart.getState()
   const asks = (count: number) =>
     needsApproval(useTicketActionPolicyStore.getState().policy, 'add_items', count)
   // A shop that wants no PIN for this does not wait for the ticket to be read.
@@ -214,14 +215,14 @@ export async function isChangeProtected(
   if (!asks(1) || !isChanged || hasApprovedAddItems(ticketId)) return false
   // This read also renews the copy on the device, which counts the bills below.
   const ticket = latest === undefined ? await findTicketInTime(ticketId) : latest
-  // On a closed ticket no PIN is asked for: the save tells of that.
+  // A closed ticket needs no PIN: the save refuses it anyway.
   if (ticket && ticket.status !== 'active') return false
-  const count = known || (await getLocalBillPrintCount(ticketId))
-  if (count !== known) cart.setState({ currentTicketBillPrintCount: count })
+  const count = countInCart || (await getLocalBillPrintCount(ticketId))
+  if (count !== countInCart) cart.setState({ currentTicketBillPrintCount: count })
   return asks(count)
 }
 
-/** Leave to change the lines of the ticket in the cart. Throws when a PIN is needed, or this one will not do. */
+/** Allows the operator to change the lines of the ticket in the cart. Throws when a PIN is needed or wrong. */
 export function authorizeAddItems(cart: CartStore, locationId: string, pin?: string) {
   const { currentTicketId, currentTicketBillPrintCount: bill_print_count } = cart.getState()
   const ticket = { id: currentTicketId ?? '', bill_print_count }
@@ -265,7 +266,7 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
   if (sale.items.length === 0) return refuse('Cannot Update', 'Cart is empty.')
   if (isPartPaid(sale)) return refuse('Cannot Update', PART_PAID)
 
-  let movePushesBack: (() => void) | undefined
+  let moveRequestsBack: (() => void) | undefined
   const { originalTicketFields, originalTicketSnapshot } = sale
   try {
     let actionAuthorizationId = request.actionAuthorizationId ?? getPendingAddItemsAuthorization(id)
@@ -287,7 +288,7 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     }
     useLocalTicketPrintGuardStore.getState().addLocalTicketId(id)
     noteOwnRound(ticket.changeId)
-    movePushesBack = movePushesToTicket(sale.items, id)
+    moveRequestsBack = moveRequestsToTicket(sale.items, id)
     const answer = await storeFrom(cart, sale.items, ticket, ticketService.storeTicketUpdate)
     if (answer?.moved_to) tellMerged(answer.moved_to)
     if (actionAuthorizationId) {
@@ -305,12 +306,12 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     }
   } catch (error) {
     if (error instanceof TicketActionOverrideRequiredError) throw error
-    movePushesBack?.()
+    moveRequestsBack?.()
     console.error('Error updating ticket:', error)
     const closed = /^Ticket is already (\w+)/.exec(messageOf(error))?.[1]
     if (closed) {
-      const isKept = await offerNewOrder(cart, closed === 'voided' ? 'voided' : 'paid')
-      return isKept ? saveNew(cart, request) : null
+      const isNewOrder = await offerNewOrder(cart, closed === 'voided' ? 'voided' : 'paid')
+      return isNewOrder ? saveNew(cart, request) : null
     }
     return refuse('Update Failed', reasonOf(error, 'Could not update the ticket.'))
   }

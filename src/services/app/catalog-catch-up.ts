@@ -3,11 +3,11 @@ import { pause } from '@/utils/time'
 import { refreshAndPublishCatalogSnapshot } from './catalog-snapshot-runtime'
 import { catalogReadsBegun, findLastCatalogRead, whenCatalogReadEnded } from './catalog-snapshot-service'
 
-// A catalog is megabytes of mobile data. It is read when something has happened since the last read began, and only then.
+// A catalog is megabytes of mobile data: it is only read when something may have changed since the last read began.
 
 /** The feed starts when the sale screen is open, which takes this long at most. */
 const FEED_WAIT_MS = 10_000
-/** After this, the socket of a feed that seems live may have died unnoticed. */
+/** A read this recent is enough while the feed is live. Later, the feed's connection may have died unnoticed. */
 const SAME_OCCASION_MS = 30_000
 /** The feed tells of a write a moment after its answer, and collects for 250 ms. */
 const QUIET_MS = 750
@@ -16,7 +16,7 @@ const LOOK_MS = 50
 
 type Refresh = (userId: string, locationId: string) => Promise<unknown>
 
-/** Reads the catalog, unless a read that was not among the first `begun` ones has succeeded. */
+/** Reads the catalog, unless a read after the first `begun` ones has succeeded. */
 async function readAfter(begun: number, userId: string, locationId: string, refresh: Refresh) {
   await whenCatalogReadEnded(userId, locationId)
   if ((findLastCatalogRead(userId, locationId)?.number ?? 0) <= begun) await refresh(userId, locationId)
@@ -29,7 +29,7 @@ interface Watch {
   isLive: boolean
   /** Counts the bursts that asked for a refresh. */
   requests: number
-  /** The reads that had begun before the last of them: they may have missed it. */
+  /** The number of reads begun before the last request: they may have missed its change. */
   outdatedReads: number
   /** Never throws. */
   answer: () => Promise<void>
@@ -38,7 +38,7 @@ interface Watch {
 let current: Watch | null = null
 let holds = 0
 
-/** For the change feed, which says here what it hears. */
+/** For the change feed, which reports here. */
 export function watchCatalog(userId: string, locationId: string, refresh: Refresh) {
   const isWanted = () => current === watch && holds === 0
   const watch: Watch = {
@@ -85,13 +85,12 @@ async function waitForQuiet(): Promise<void> {
 
 /**
  * Brings the catalog up to date after a start, a resume or a reconnect. All who ask on one occasion, and the feed, share
- * one read. It begins when the feed is live: what changes between an earlier read and then would be told by nobody.
- * Rejects when the read fails.
+ * one read. It waits until the feed is live, or changes just before that would be missed. Rejects when the read fails.
  */
 export async function catchUpCatalog(userId: string, locationId: string): Promise<void> {
   const begunBefore = catalogReadsBegun()
   const feed = await waitForLiveFeed(userId, locationId)
-  // The held work's own writes must have been told by now, or they would ask for a second read.
+  // The feed must first have told of the writes under `holdCatalogRefreshes`, or they would ask for a second read.
   if (feed && holds > 0) await waitForQuiet()
   const age = Date.now() - (findLastCatalogRead(userId, locationId)?.endedAt ?? 0)
   const isSameOccasion = feed && age >= 0 && age < SAME_OCCASION_MS
@@ -99,7 +98,7 @@ export async function catchUpCatalog(userId: string, locationId: string): Promis
   await readAfter(outdated, userId, locationId, refreshAndPublishCatalogSnapshot)
 }
 
-/** The last step of held work that waits for its own result: this read then serves the feed too. Rejects when it fails. */
+/** For the end of work under `holdCatalogRefreshes`: reads its result, so that the feed need not. Can reject. */
 export async function readOwnChanges(userId: string, locationId: string): Promise<void> {
   const begunBefore = catalogReadsBegun()
   await waitForQuiet()
@@ -108,7 +107,7 @@ export async function readOwnChanges(userId: string, locationId: string): Promis
 
 /**
  * For work that changes many catalog rows: the feed refreshes once after it instead of all along, and not at all when
- * somebody has read the catalog since the last change. Stock keeps following. The caller does not wait for that refresh.
+ * somebody has read the catalog since the last change. Stock is still updated. The caller does not wait for the refresh.
  */
 export async function holdCatalogRefreshes<Result>(work: () => Promise<Result>): Promise<Result> {
   holds++

@@ -27,7 +27,7 @@ beforeEach(() => {
 afterEach(() => queryClient.clear())
 
 test('every list that was asked for shows its share of the new items', () => {
-  const held = anItem({ name: 'Old', is_active: false })
+  const inactive = anItem({ name: 'Old', is_active: false })
   const chai = anItem({ name: 'Chai', category_id: 'drinks' })
   const ugali = anItem({ name: 'Ugali' })
   const { lists, list, detail } = queryKeys.items
@@ -35,13 +35,13 @@ test('every list that was asked for shows its share of the new items', () => {
     { key: list({ includeInactive: false, locationId }), items: [chai, ugali] },
     { key: list({ categoryId: 'drinks', includeInactive: false, locationId }), items: [chai] },
     { key: list({ categoryId: 'empty', locationId }), items: [] },
-    { key: list({ includeInactive: true, locationId }), items: [chai, ugali, held] },
+    { key: list({ includeInactive: true, locationId }), items: [chai, ugali, inactive] },
     { key: list({ includeInactive: false, searchQuery: 'uga', locationId }), items: [ugali] },
-    { key: list({ includeInactive: false, locationId: 'elsewhere' }), items: [held] },
-    { key: list({ includeInactive: false, infinite: true, locationId }), items: [held] },
+    { key: list({ includeInactive: false, locationId: 'elsewhere' }), items: [inactive] },
+    { key: list({ includeInactive: false, infinite: true, locationId }), items: [inactive] },
     { key: detail(chai.id), items: chai },
   ]
-  for (const { key } of cases) queryClient.setQueryData(key, [held])
+  for (const { key } of cases) queryClient.setQueryData(key, [inactive])
   publish({ items: [chai, ugali] })
   for (const { key, items } of cases) expect([key, queryClient.getQueryData(key)]).toEqual([key, items])
   expect(queryClient.getQueriesData({ queryKey: lists() })).toHaveLength(7)

@@ -39,7 +39,7 @@ function groupByCategory(items: CatalogItem[]) {
   return groups
 }
 
-/** Renews the whole list, and every other one that a screen has asked for, be it of one category. */
+/** Renews the list of all items, and every other list that a screen has asked for, such as that of one category. */
 function publishItems(items: CatalogItem[], locationId: string) {
   const byId = new Map<unknown, CatalogItem>(items.map((item) => [item.id, item]))
   const byCategory = groupByCategory(items)
@@ -48,15 +48,15 @@ function publishItems(items: CatalogItem[], locationId: string) {
     items.filter(isActive),
   )
   const lists = queryClient.getQueriesData<CatalogItem[]>({ queryKey: queryKeys.items.lists() })
-  for (const [queryKey, held = []] of lists) {
+  for (const [queryKey, cached = []] of lists) {
     const filters = (queryKey[2] ?? {}) as ItemListFilters
     const { categoryId, includeInactive, searchQuery, locationId: listed, ...others } = filters
-    // Another location's list, and one in pages, are not this catalog's to fill.
-    if (held === whole || (listed && listed !== locationId) || Object.keys(others).length > 0) continue
+    // Leaves out lists of other locations, and lists in pages.
+    if (cached === whole || (listed && listed !== locationId) || Object.keys(others).length > 0) continue
     const inCategory = categoryId ? (byCategory.get(categoryId) ?? []) : items
     // The catalog has no inactive rows: a list that shows them keeps those it has read itself.
     const shown = includeInactive
-      ? [...inCategory, ...held.filter((item) => !isActive(item) && !byId.has(item.id))]
+      ? [...inCategory, ...cached.filter((item) => !isActive(item) && !byId.has(item.id))]
       : inCategory.filter(isActive)
     queryClient.setQueryData(queryKey, filterItemsBySearchQuery(shown, searchQuery))
   }
@@ -87,7 +87,7 @@ const isCurrent = ({ userId, locationId }: CatalogSnapshot) =>
   useAuthStore.getState().user?.id === userId &&
   useLocationStore.getState().currentLocation?.id === locationId
 
-/** The whole catalog after changes: the list on the screens, with the rows that have changed as this device now has them. */
+/** Makes a whole catalog of mere changes: the list on the screens, with the changed rows as this device now has them. */
 async function completeChanges(committed: CatalogCommitResult): Promise<CatalogCommitResult> {
   const { generation, snapshot } = committed
   const { userId, locationId, items, changes } = snapshot
@@ -97,7 +97,7 @@ async function completeChanges(committed: CatalogCommitResult): Promise<CatalogC
   const before = readShown()
   const ids = [...items.map(({ id }) => id), ...(changes?.gone ?? [])]
   const keepPlaces = items.every(({ id, name }) => before.get(id)?.name === name)
-  // An edit that waits here keeps an item which is gone.
+  // New or renamed items need a new order. A deleted item may also be back, because an edit of it waits here.
   const order =
     (!keepPlaces || ids.some((id) => !before.has(id))) && (await listItemOrder(userId, locationId))
   const [lists, changed] = await Promise.all([
@@ -162,7 +162,7 @@ export function findShownVariations(
   return new Map(variations.map((variation) => [variation.id, variation]))
 }
 
-/** Into the same lists and records as a whole catalog. All other items keep their objects and are not drawn again. */
+/** Puts new stocks into all lists and records on the screens. Other items keep their objects and are not drawn again. */
 export function publishStock(changes: readonly StockChange[]): void {
   const byId = new Map(changes.map((change) => [change.id, change]))
   const itemIds = new Set(changes.map(({ item_id }) => item_id))
@@ -178,10 +178,10 @@ export function publishStock(changes: readonly StockChange[]): void {
   notifyManager.batch(() => {
     for (const family of [queryKeys.items.lists(), queryKeys.items.details()]) {
       for (const { queryKey, state } of cache.findAll({ queryKey: family })) {
-        const held = state.data as CatalogItem[] | CatalogItem | null | undefined
-        if (!held || !(Array.isArray(held) ? held.some(isChanged) : isChanged(held))) continue
-        // The rest of it is as old, and as much in need of a new read, as before.
-        const renewed = Array.isArray(held) ? held.map(renew) : renew(held)
+        const cached = state.data as CatalogItem[] | CatalogItem | null | undefined
+        if (!cached || !(Array.isArray(cached) ? cached.some(isChanged) : isChanged(cached))) continue
+        // Only the stock is new: the data stays as old, or as outdated, as it was.
+        const renewed = Array.isArray(cached) ? cached.map(renew) : renew(cached)
         queryClient.setQueryData(queryKey, renewed, { updatedAt: state.dataUpdatedAt })
         if (state.isInvalidated) cache.find({ queryKey })?.invalidate()
       }
@@ -189,5 +189,5 @@ export function publishStock(changes: readonly StockChange[]): void {
   })
 }
 
-/** Without a network no feed tells the screens what was sold here, and the cart would take what is gone. */
+/** Shows the new stock after a sale made here: offline no feed does, and the cart would take what is sold out. */
 export const followLocalStock = (): (() => void) => appEvents.on('LOCAL_STOCK_CHANGED', publishStock)

@@ -3,13 +3,13 @@ import { linesBeyond } from '@/services/domain/cart/cart-line'
 import { showAlert } from '@/services/platform/device/alert'
 import type { CartLine } from '@/types/cart'
 
-/** What the cart holds beyond its ticket, as lines of an order of its own. */
+/** What was added to the ticket in the cart, as lines of a new order. */
 export function addedLinesOf(items: readonly CartLine[]): CartLine[] {
   const loaded = items.map((line) => ({ ...line, quantity: line.ticketLine?.quantity ?? 0 }))
   return linesBeyond(items, loaded)
 }
 
-/** What was added to the ticket in the cart is an order of other guests, who have nothing to do with its customer. */
+/** Makes what was added to the ticket in the cart the order of other guests, without the ticket's customer. */
 export function beginOtherOrder(cart: CartStore): void {
   const { items, selectedCustomer, originalTicketFields, startOverWith } = cart.getState()
   startOverWith(addedLinesOf(items))

@@ -29,13 +29,22 @@ const wares = Array.from({ length: ROWS }, (_, index) => ({
 }))
 
 const HEADER = [
-  ...['item_name', 'item_price', 'item_barcode', 'item_stock_quantity'],
-  ...['track_stock (true/false)', 'category'].map((field) => `item_${field}`),
+  'item_name',
+  'item_price',
+  'item_barcode',
+  'item_stock_quantity',
+  'item_track_stock (true/false)',
+  'item_category',
 ]
 
 function workbook(bookType: 'xlsx' | 'biff8', hasTextCodes: boolean): Uint8Array {
   const rows = wares.map(({ name, price, barcode, stock, shelf }) => [
-    ...[name, price, hasTextCodes ? barcode : Number(barcode), stock, true, shelf],
+    name,
+    price,
+    hasTextCodes ? barcode : Number(barcode),
+    stock,
+    true,
+    shelf,
   ])
   const book = utils.book_new()
   utils.book_append_sheet(book, utils.aoa_to_sheet([HEADER, ...rows]), 'Items')
@@ -58,7 +67,10 @@ function text({ separator, isGerman, quotesAll }: TextStyle): string {
   const rows = wares.map(({ name, price, barcode, stock, shelf }) => [
     quoted(name),
     shown(price).includes(separator) ? `"${shown(price)}"` : shown(price),
-    ...[barcode, String(stock), isGerman ? 'WAHR' : 'TRUE', quoted(shelf)],
+    barcode,
+    String(stock),
+    isGerman ? 'WAHR' : 'TRUE',
+    quoted(shelf),
   ])
   return `${[HEADER.map(quoted), ...rows].map((cells) => cells.join(separator)).join('\r\n')}\r\n`
 }
@@ -110,7 +122,7 @@ test.each(Object.keys(files))('%s: cut off, imported, and imported again, it is 
   expect((await run()).failed).toBeGreaterThan(0)
   cut.mockRestore()
   expect(await run()).toMatchObject({ total: ROWS })
-  expect(await run()).toMatchObject({ success: 0, failed: 0, knownItems: { length: ROWS } })
+  expect(await run()).toMatchObject({ success: 0, failed: 0, existingItems: { length: ROWS } })
 
   const fields =
     'name, category:pos_categories(name), variations:pos_variations(price, barcode, stock_quantity)'

@@ -55,7 +55,7 @@ test.each(['csv', 'xlsx'] as const)('the template imports as %s', async (format)
     failed: 0,
     total: 1,
     failedItems: [],
-    knownItems: [],
+    existingItems: [],
     withoutStock: 0,
     categoriesCreated: 1,
     departmentsCreated: 1,
@@ -198,15 +198,15 @@ test('nothing is stored twice, and each barcode finds its item', async () => {
     success: 0,
     failed: 0,
     total: 3,
-    knownItems: ['Cola', 'Tea', 'Water'],
+    existingItems: ['Cola', 'Tea', 'Water'],
   })
   const others = csv('JUICE,1', 'Juice,1,Cartons', 'juice,1,cartons', 'Cola,1')
-  expect(await run(others)).toMatchObject({ success: 1, knownItems: ['JUICE', 'juice', 'Cola'] })
+  expect(await run(others)).toMatchObject({ success: 1, existingItems: ['JUICE', 'juice', 'Cola'] })
   expect(await namesIn('pos_items')).toEqual(['Cola', 'Juice', 'Juice', 'Tea', 'Water'])
   expect(await namesByCode()).toEqual(allDrinks)
 })
 
-test('an item with the barcode of another one is missing afterwards, and is not called known', async () => {
+test('an item with the barcode of another one is missing afterwards, and is not called an existing one', async () => {
   await run('item_name,item_price,item_barcode\nSoda,1,4006381333931')
   const file = ['Milk,2,4006381333931', 'Soda,1,4006381333931', 'Bread,3,96385074', 'Buns,3,96385074']
   expect(await run(['item_name,item_price,item_barcode', ...file].join('\n'))).toMatchObject({
@@ -215,7 +215,7 @@ test('an item with the barcode of another one is missing afterwards, and is not 
       { name: 'Milk', reason: 'Same barcode as Soda' },
       { name: 'Buns', reason: 'Same barcode as Bread' },
     ],
-    knownItems: ['Soda'],
+    existingItems: ['Soda'],
   })
 })
 
@@ -321,7 +321,7 @@ describe('two registers import at once', () => {
       failed: 10,
       failedItems: [{ reason: expect.stringContaining(taken) }, ...Array(9).fill({})],
     })
-    expect(there).toMatchObject({ success: 11, failed: 0, knownItems: { length: 51 } })
+    expect(there).toMatchObject({ success: 11, failed: 0, existingItems: { length: 51 } })
     expect(await namesIn('pos_items')).toHaveLength(61)
     expect(await namesIn('pos_categories')).toEqual(['Shelf'])
   })

@@ -19,7 +19,7 @@ import { holdCatalogRefreshes, readOwnChanges } from './catalog-catch-up'
 
 interface ItemImport {
   file: PickedFile
-  /** The location's items give way to those of the file. */
+  /** Replaces the location's items by those of the file. */
   overwrite: boolean
   onProgress?: (progress: ImportProgress) => void
 }
@@ -33,7 +33,7 @@ async function findPlace() {
   return { userId: data.user.id, locationId }
 }
 
-/** From here on the backend refuses an import that another register had begun: what that has stored is read next. */
+/** The backend then refuses the rest of an import that another register had begun. What it has stored is read next. */
 async function begin(locationId: string): Promise<string> {
   const run = randomUUID()
   await againWithoutAnswer(() =>
@@ -42,7 +42,7 @@ async function begin(locationId: string): Promise<string> {
   return run
 }
 
-/** Cut off on the way, the old items are still there, all of them and alone. */
+/** Takes one request: if the connection fails, all old items are still there, and none of the new ones. */
 async function replaceItems(oldIds: string[], newIds: string[], run: string) {
   const ids = { p_old_ids: oldIds, p_new_ids: newIds }
   const request = () => supabase.rpc('replace_items', { ...ids, p_run: run }).throwOnError()
@@ -58,12 +58,12 @@ async function fillCatalog({ file, overwrite, onProgress }: ItemImport): Promise
   const { userId, locationId } = place
   const rows = await readImportFile(file, userId)
   const run = await begin(locationId)
-  const [categories, departments, known] = await Promise.all([
+  const [categories, departments, existingItems] = await Promise.all([
     readCategories(place),
     readDepartments(place),
     readItems(place),
   ])
-  const items = openItemBook(locationId, known, overwrite)
+  const items = openItemBook(locationId, existingItems, overwrite)
 
   return holdCatalogRefreshes(async () => {
     const results = await storeRows(rows, { run, locationId, items, categories, departments }, onProgress)

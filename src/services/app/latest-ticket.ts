@@ -4,8 +4,8 @@ import type { TicketWithItems } from '@/types/ticket'
 import { withTimeLimit } from '@/utils/time'
 
 /**
- * Another register may have charged it, billed it, or added a round. Without an answer in time, this device's copy tells
- * what the list has shown of that. Null when there is none.
+ * Reads a ticket that another register may have charged, billed or changed. Without an answer in time, this device's
+ * copy is used. Null when there is none.
  */
 export async function findTicketInTime(id: string): Promise<TicketWithItems | null> {
   const reading = ticketService.findLatestTicket(id).catch((error) => {

@@ -32,7 +32,7 @@ function tellNotSwitched(reason: string): void {
   showAlert('Location not switched', [reason, place].filter(Boolean).join('\n'))
 }
 
-/** A sale is booked where the register is when it ends: what was begun for this location has to end here. */
+/** A sale is booked at the location where it ends, so one that was begun here has to end here. */
 function findUnfinishedSale(holdsTicket: boolean): string | null {
   if (listSplits().some(({ results }) => results.length > 0)) {
     return 'A split payment is partly paid. Finish it before switching locations.'
@@ -58,7 +58,7 @@ export async function requestLocationSwitch(request: SwitchRequest): Promise<boo
       tellNotSwitched('This location is no longer there.')
       return false
     }
-    // Its parts were worked out with the taxes of the location that is left.
+    // The parts of a prepared split payment have the taxes of the previous location.
     useSplitPaymentStore.getState().setAside()
     return true
   } catch (error) {
@@ -114,7 +114,7 @@ export async function prepareLocationLoad(
   }
 }
 
-/** Makes the previous location current again, and gives the switch that loads it. */
+/** Makes the previous location current again, and returns the switch that loads it. */
 export function rollBack(
   pending: PendingLocationSwitch,
   previous: Location,
@@ -143,7 +143,7 @@ export function finishLocationSwitch(pending: PendingLocationSwitch): void {
   tellNotSwitched(`${nameOf(pending.targetLocation)} could not be loaded: ${reason}`)
 }
 
-/** The user has left. Once the sign-out has emptied the store, the account's location must not return to it. */
+/** For a sign-out during a switch. If it has emptied the store already, the account's location must not return to it. */
 export function abandonLocationSwitch(pending: PendingLocationSwitch): void {
   const { isSwitchingLocation, setCurrentLocation } = useLocationStore.getState()
   const restored = isSwitchingLocation ? pending.previousLocation : null

@@ -31,7 +31,7 @@ let userId: string
 let locationId: string
 let soda: Soda
 
-/** On a day long ago, unless the whole time is given. */
+/** A time of a day long ago, unless it has a date. */
 const at = (time: string) => (time.includes('T') ? time : `2026-01-01T${time}:00.000Z`)
 const refresh = async () => commitCatalogSnapshot(await fetchCatalogSnapshot(userId, locationId))
 const sync = () => syncService.syncDataForUser(userId)
@@ -219,7 +219,7 @@ const stories = [
   },
 ]
 
-describe.each([{ first: 'a refresh' }, { first: 'the push' }])('$first comes first', ({ first }) => {
+describe.each([{ first: 'a refresh' }, { first: 'the sending' }])('$first comes first', ({ first }) => {
   test.each(stories)('$why', async ({ steps, ends }) => {
     const readHere = () =>
       executeSelectQuery('SELECT * FROM pos_variations WHERE id = ?', [soda.variation.id])
@@ -313,15 +313,15 @@ describe('a sale that names records made offline', () => {
     await writeTransaction((tx) => insertRows(tx, 'offline_shift_logs', [shiftLog]))
     const { id, ...fields } = { ...soda.variation, id: randomUUID(), name: 'Large' }
     await changeLocally([{ table: 'pos_variations', ids: [id], fields, isNew: true }], false)
-    const kept = await sell(1, links, { ...soda, variation: { id, ...fields } })
+    const sale = await sell(1, links, { ...soda, variation: { id, ...fields } })
     const read = async () =>
       (
         await supabase
           .from('payments')
           .select('customer_id, shift_log_id, payment_items(variation_id)')
-          .eq('reference', kept.reference)
+          .eq('reference', sale.reference)
       ).data
-    return { kept, read, linked: { ...links, payment_items: [{ variation_id: id }] } }
+    return { sale, read, linked: { ...links, payment_items: [{ variation_id: id }] } }
   }
 
   test.each(['customers', 'shift_logs', 'pos_variations'])(
@@ -342,13 +342,13 @@ describe('a sale that names records made offline', () => {
   )
 
   test('gets its links when it was sent at once, before them', async () => {
-    const { kept, read, linked } = await sellToStrangers()
-    await sendSale(kept)
+    const { sale, read, linked } = await sellToStrangers()
+    await sendSale(sale)
     await sync()
     expect(await read()).toEqual([linked])
   })
 
-  test('is neither held back nor sent again and again by one that is refused for good', async () => {
+  test('is neither stopped nor sent again and again by one that is refused for good', async () => {
     const { read, linked } = await sellToStrangers()
     await safeExecuteQuery("UPDATE offline_shift_logs SET location_id = 'no id'")
     await failWith(503, 'customers')
@@ -360,7 +360,7 @@ describe('a sale that names records made offline', () => {
   })
 })
 
-test('the push of sales stops after three answers of 503', async () => {
+test('sending sales stops after three answers of 503', async () => {
   for (let sale = 0; sale < 6; sale++) await sell(1)
   await failWith(503, 'rpc/sync_offline_payment', 6)
   await syncPendingOfflinePayments(userId)

@@ -15,9 +15,9 @@ import { useLocationStore } from '@/store/useLocationStore'
 import type { OnlineOrder, OnlineOrderConversion, OnlineOrderConversionOptions } from '@/types/online-order'
 import { codeOf } from '@/utils/errors'
 
-/** A failed conversion changes the list by itself, so a change of the list is no reason for another try. */
+/** A failed conversion changes the list itself. Trying again at each change of the list would never end. */
 const RETRY_MS = 30_000
-/** Nobody waits for the answer. */
+/** Long, since nobody waits for the answer. */
 const PATIENCE_MS = 10_000
 
 export interface IntakeRegister extends OnlineOrderConversionOptions {
@@ -52,7 +52,7 @@ export const announceOnlineOrder = ({ id, customer_name, line_items, created_at 
 const findOthers = () =>
   findKitchenPrinting(useLocationStore.getState().currentLocation?.id, PATIENCE_MS).catch(() => null)
 
-/** False when somebody has to tell the kitchen. A register that prints for the others prints it for one without a printer. */
+/** False when somebody has to tell the kitchen. Without a printer, another register may print for this one. */
 export async function printConversion(
   order: OnlineOrder,
   { ticketId, ticketCode, printItems }: OnlineOrderConversion,
@@ -70,12 +70,12 @@ export async function printConversion(
   }
 }
 
-/** Announces, converts and prints the new orders of the lists that it is given. */
+/** Announces, converts and prints the new orders in each list that `take` gets. */
 export function createOnlineOrderIntake({ onConverted, onPrintFailed, ...listeners }: IntakeListeners) {
   let latest: { orders: readonly OnlineOrder[]; register: IntakeRegister } | null = null
   /** Being converted, converted, lost to another register, or waiting for the next try. */
   const taken = new Set<string>()
-  /** By the refusals that only the staff can do something about. */
+  /** Whom to tell, by the code of a refusal that only the staff can do something about. */
   const tellers = new Map([
     [ONLINE_ORDER_PAYMENT_FAILED, listeners.onPaymentFailed],
     [ONLINE_ORDER_MISSING_VARIATION, listeners.onItemsMissing],
@@ -104,9 +104,9 @@ export function createOnlineOrderIntake({ onConverted, onPrintFailed, ...listene
 
   async function takeIn(order: OnlineOrder, register: IntakeRegister) {
     taken.add(order.id)
-    // Not waited for: it lasts as long as nobody answers the prompt for the permission.
+    // Not awaited: it lasts until somebody answers the device's question whether the app may notify.
     if (order.status === 'NEW') void announceOnlineOrder(order)
-    // Whoever takes it prints it. Where that cannot be found out, the others are asked again.
+    // The register that converts an order prints it. One without a printer converts it only if no other can print it.
     if (!(await OnlineOrderAutoPrinter.hasPrinter()) && (await findOthers())?.printsWebOrders !== false)
       return tryLater(order, RETRY_MS)
     try {

@@ -53,7 +53,7 @@ const customers = () => list(queryKeys.customers.list(), () => getCustomers(), 5
 const discounts = ({ locationId }: Scope) =>
   list(queryKeys.discounts.active(locationId), () => discountService.getAllDiscounts(locationId), 5)
 
-/** Open ones are today's whenever they were opened. */
+/** The open tickets of any day, and those completed today. */
 function todaysTickets({ userId, locationId }: Scope): Prefetch[] {
   if (!userId) return []
   const midnight = startOfDay(Date.now())

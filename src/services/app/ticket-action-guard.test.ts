@@ -154,18 +154,18 @@ test('a bill that was printed offline protects its ticket before the backend has
   await expect(ask('add_items')).rejects.toBeInstanceOf(TicketActionOverrideRequiredError)
 })
 
-test('online, a ticket that waits for its push is decided here; one that nobody knows is an error', async () => {
+test('online, a ticket that waits to be sent is decided here; one that does not exist is an error', async () => {
   await expect(ask('bill_print')).rejects.toMatchObject({ message: 'Ticket not found' })
 
-  // The push arrives after the backend has looked for the ticket, and ends before its answer is read.
+  // The ticket arrives after the backend has looked for it, and before its answer is read here.
   const send = globalThis.fetch
-  let letPushGo = () => {}
-  const held = new Promise<void>((resolve) => (letPushGo = resolve))
+  let letTicketGo = () => {}
+  const released = new Promise<void>((resolve) => (letTicketGo = resolve))
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
-    if (String(address).includes('save_ticket_with_items')) await held
+    if (String(address).includes('save_ticket_with_items')) await released
     const answer = await send(address, request)
     if (String(address).includes('authorize_ticket_action')) {
-      letPushGo()
+      letTicketGo()
       await ticketSyncService.syncPendingTickets()
     }
     return answer

@@ -15,7 +15,7 @@ import { hasPendingLocalTicket } from '@/services/domain/ticket-service/outbox'
 import { PATIENCE_MS } from '@/services/domain/ticket-service/patience'
 import { randomUUID } from '@/services/platform/device/random'
 import { mayBeOnline } from '@/services/platform/online'
-import { isRefusal } from '@/services/platform/push-pending'
+import { isRefusal } from '@/services/platform/sending'
 import { supabase } from '@/services/platform/supabase'
 import { useTeamStore } from '@/store/useTeamStore'
 import { codeOf, messageOf } from '@/utils/errors'
@@ -39,7 +39,7 @@ export interface TicketActionAuthorization {
   /** The member whose PIN was accepted. Null when none was needed. */
   approvedBy: string | null
   wasOffline: boolean
-  /** With this print, if it is one. */
+  /** Includes this print, if the action is one. */
   billPrintCount: number
 }
 
@@ -91,14 +91,14 @@ async function decideOnDevice(request: TicketActionRequest, key: string): Promis
 }
 
 /**
- * Null for a ticket that was made here and has not reached the backend yet, and where nobody decides: the guests want to
- * pay. Should the question have arrived after all, the key keeps the bill from counting twice.
+ * Null when this device has to decide, since the guests want to pay: without an answer, or for a new ticket that is not
+ * sent yet. If the request has arrived after all, its key keeps the bill from counting twice.
  */
 async function askBackend(
   { ticket, action, pin }: TicketActionRequest,
   key: string,
 ): Promise<Decision | null> {
-  // Asked first: its push may end while the backend's answer is on its way.
+  // Before the request: the ticket may be sent while the backend's answer is on its way.
   const wasWaiting = await hasPendingLocalTicket(ticket.id)
   const { data, error } = await supabase.rpc('authorize_ticket_action', {
     p_ticket_id: ticket.id,
@@ -123,30 +123,30 @@ async function askBackend(
 
 const operatorId = () => useTeamStore.getState().currentTeamMember?.id
 
-/** By ticket: the approval given at its recall serves the cart's next update. */
-const addItemsAuthorizations = new Map<string, Decision & { givenTo?: string }>()
+/** By ticket: an approval when it is opened in the cart also serves for its next update. */
+const addItemsAuthorizations = new Map<string, Decision & { operator?: string }>()
 
-/** A cart outlasts a hand-over, the approval does not. */
+/** An approval is only for the operator who got it: the next one may take over the cart. */
 function findAddItemsAuthorization(ticketId: string) {
   const found = addItemsAuthorizations.get(ticketId)
-  return found?.givenTo === operatorId() ? found : undefined
+  return found?.operator === operatorId() ? found : undefined
 }
 
-/** A bill print is counted here, whatever then becomes of the print. */
+/** A bill print is counted here, even if the printer then fails. */
 export async function authorizeTicketAction(
   request: TicketActionRequest,
 ): Promise<TicketActionAuthorization> {
   const { ticket, action } = request
   const key = request.idempotencyKey || randomUUID()
-  // Until it has heard of a bill that was printed offline, the backend would let the ticket change without a PIN.
-  const givenTo = operatorId()
+  const operator = operatorId()
+  // Until the backend has heard of a bill that was printed offline, it would let the ticket change without a PIN.
   const isForBackend = (await mayBeOnline()) && !(await hasUnsentBillPrint(ticket.id))
   const asking = isForBackend ? askBackend(request, key) : null
-  // A waiter who adds a round is not kept waiting: what the register does not know of, the save still finds.
+  // A waiter who adds a round does not wait long for the answer: the save checks the ticket once more.
   const isUrgent = action === 'add_items' && !request.pin
   const answer = asking && (isUrgent ? withTimeLimit(asking, PATIENCE_MS, () => null) : asking)
   const decision = (await answer) ?? (await decideOnDevice(request, key))
-  if (action === 'add_items') addItemsAuthorizations.set(ticket.id, { ...decision, givenTo })
+  if (action === 'add_items') addItemsAuthorizations.set(ticket.id, { ...decision, operator })
   return { ...decision, action, ticketId: ticket.id }
 }
 
@@ -169,11 +169,11 @@ export async function markTicketActionResult(
 export const getPendingAddItemsAuthorization = (ticketId: string): string | null =>
   findAddItemsAuthorization(ticketId)?.eventId ?? null
 
-/** Leave that was given without a PIN does not hold for a ticket that has been billed since. */
+/** Only an approval by PIN counts: without one, the ticket may have been billed since. */
 export const hasApprovedAddItems = (ticketId: string): boolean =>
   Boolean(findAddItemsAuthorization(ticketId)?.approvedBy)
 
-/** With an event, only that one's: a slow step must not take away the leave that was given after it. */
+/** With `ofEvent`, only that event's approval is used up: a slow step must not use up a later one. */
 export function consumeAddItemsAuthorization(ticketId: string, ofEvent?: string): string | null {
   const eventId = getPendingAddItemsAuthorization(ticketId)
   if (!ofEvent || ofEvent === eventId) addItemsAuthorizations.delete(ticketId)

@@ -1,16 +1,13 @@
-import { goOffline, goOnline } from '@test/owner-session'
+import { goOffline } from '@test/owner-session'
 import { type Shop, signInToShop } from '@test/shop'
 import { changeElsewhere } from '@test/ticket-shop'
-import { anItem, aVariation } from '@test/catalog'
-import { until } from '@test/until'
+import { reconnect, silence, stock } from '@test/stocked-cart'
 
 import { type CartStore, createCart } from '@/services/domain/cart/cart-store'
 import { leaveCart, takeLeftCart } from '@/services/domain/cart/left-cart'
 import { ticketService } from '@/services/domain/ticket-service'
-import { queryRecords } from '@/services/platform/database/records'
 import { alertQueue } from '@/services/platform/device/alert-queue'
 import { endPage, whenPageEnds } from '@/services/platform/page-end'
-import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import type { CatalogItem } from '@/types/catalog'
 
 import { saveAsTicket, updateTicket } from './cart-tickets'
@@ -22,42 +19,20 @@ let milk: CatalogItem
 const told = () => alertQueue.getState().alerts.map(({ title, message }) => `${title}: ${message}`)
 const table = { name: 'Table 4' }
 
-async function stock(name: string) {
-  const here = { user_id: shop.userId, location_id: shop.locationId, track_stock: true }
-  const id = await shop.add('pos_items', { ...here, name, price: 1000 })
-  const variation = { ...here, item_id: id, name: 'Regular', price: 1000, stock_quantity: 10 }
-  const variations = [aVariation({ ...variation, id: await shop.add('pos_variations', variation) })]
-  return anItem({ id, name, track_stock: true, variations })
-}
-
-function silence() {
-  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
-}
-
-async function reconnect() {
-  jest.restoreAllMocks()
-  await goOnline()
-  silence()
-  await until(async () => {
-    await ticketSyncService.syncPendingTickets()
-    const waiting = await Promise.all(
-      ['saved_orders', 'pending_ticket_completions'].map((name) => queryRecords(name)),
-    )
-    return waiting.flat().length === 0
-  })
-}
-
 beforeEach(async () => {
   alertQueue.setState({ alerts: [] })
   silence()
   shop = await signInToShop()
-  burger = await stock('Burger')
-  milk = await stock('Milk')
+  burger = await stock(shop, 'Burger')
+  milk = await stock(shop, 'Milk')
   await shop.loadCatalog()
   cart = createCart()
   cart.getState().addItem(burger, null, 2)
 })
-afterEach(reconnect)
+afterEach(async () => {
+  jest.restoreAllMocks()
+  await reconnect()
+})
 
 /** The line dies with the save, before it has arrived or after. Another request may have had an answer in between. */
 function dieWithSave(hasArrived: boolean, ask = async (): Promise<unknown> => undefined) {

@@ -12,8 +12,8 @@ const GLANCE_MS = 800
 let lastNotice: { toast: ToastHandle; shownAt: number } | undefined
 
 /**
- * The colour is an error's background; other toasts keep the usual look. Toasts lie over the content, so a notice
- * that could be read makes way for the next one. An error stays for its whole time.
+ * `color` is for errors only. Toasts cover the content: a notice ends early when the next one comes, but an error stays
+ * for its whole time.
  */
 export function showToast(message: ToastText, isError = false, color?: string): ToastHandle {
   if (isError) return openToast(message, { duration: LONG_MS, backgroundColor: color })
@@ -25,7 +25,7 @@ export function showToast(message: ToastText, isError = false, color?: string): 
 export const showFailure = (text: string): ToastHandle => showToast(text, true, Colors.light.error)
 
 appEvents.on('STAFF_NOTICE', (text) => void showToast(text, true))
-// A toast could pass unseen, hours after the change was made.
+// The change may be hours old, so nobody expects this: a toast could be overlooked.
 appEvents.on('EDIT_GIVEN_UP', (text) => showAlert('Change not saved', text))
 
 /** A screen opened by a link or reloaded in a browser has nothing behind it: it leaves to the start. */

@@ -7,7 +7,7 @@ import type { CatalogItem, Category } from '@/types/catalog'
 import type { TeamMember } from '@/types/team'
 import { logFailure } from '@/utils/errors'
 
-// What the current location has that a department has not: rows of other departments too
+// What can be added to a department: all of the current location that is not in it, also from other departments
 
 export type ItemCandidate = Pick<
   CatalogItem,

@@ -58,7 +58,7 @@ test('departments belong to the location where they are made, and move with an e
   openShop(market)
   expect(await getDepartments()).toEqual([])
   expect(await updateDepartment(id, toBar)).toMatchObject({ name: 'Bar', location_id: market })
-  // Nobody's location: the default one is the owner's next best.
+  // A location of nobody: the department goes to the owner's default one.
   openShop()
   expect(await createDepartment({ name: 'Pastry' })).toMatchObject({ location_id: harbour })
 })

@@ -57,7 +57,7 @@ async function fetchDepartments(scope: CatalogScope): Promise<Department[]> {
   return departments
 }
 
-/** Departments that only this device has stand in for an empty answer, too. */
+/** Where the backend has none, the departments on this device count. */
 async function readListed(
   fetch: () => Promise<Department[]>,
   readCopies: () => Promise<Department[]>,
@@ -203,7 +203,7 @@ export const getDepartmentDetails = (id: string): Promise<DepartmentDetails> =>
 
 // Changes: backend only
 
-/** Under an id that the caller has drawn, a second try after a lost answer stores no second one. */
+/** Pass an id, so that a second try after a lost answer does not store the department twice. */
 export const createDepartment = (fields: DepartmentTable['Insert']): Promise<Department> =>
   logFailure('Error creating department:', async () => {
     const userId = await requireUserId()
@@ -213,7 +213,7 @@ export const createDepartment = (fields: DepartmentTable['Insert']): Promise<Dep
     return data
   })
 
-/** It moves to where a new one would be. */
+/** Also moves the department to the location where a new one would be. */
 export const updateDepartment = (
   id: string,
   { loaded, changed }: Edit<DepartmentTable['Update']>,
@@ -224,12 +224,12 @@ export const updateDepartment = (
     return (await changeRecord('pos_departments', id, edit)).record
   })
 
-/** What belongs to it keeps its id. */
+/** Its items, categories and members still refer to it. */
 export const deleteDepartment = (id: string): Promise<boolean> =>
   logFailure('Error deleting department:', async () => {
     const own = { id, user_id: await requireUserId() }
     await supabase.from('pos_departments').update({ is_active: false }).match(own).throwOnError()
-    // An empty answer of the backend would bring it back from the copy on this device.
+    // An empty list on the backend is read from the copies on this device, which would bring the department back.
     await safeExecuteQuery('UPDATE pos_departments SET is_active = 0 WHERE id = ?', [id])
     return true
   })

@@ -20,8 +20,8 @@ export type Ingredient = Awaited<ReturnType<typeof listIngredients>>[number]
 type NewIngredient = Pick<Ingredient, 'id' | 'name' | 'description' | 'cost' | 'quantity' | 'unit_id'>
 
 /**
- * Its stock starts at what was bought. Sent again under its id, it is stored once, as last entered: then only the list
- * tells what it has become, and this gives nothing.
+ * The stock starts at what was bought. Sent again with the same id, the ingredient is stored once, as it was last
+ * entered. This then gives nothing: read the list.
  */
 export async function createIngredient(fields: NewIngredient): Promise<Ingredient | undefined> {
   const row = { ...fields, current_stock: fields.quantity, user_id: await requireUserId(), is_active: true }
@@ -29,7 +29,7 @@ export async function createIngredient(fields: NewIngredient): Promise<Ingredien
   const added = await recipes().upsert(row, { ignoreDuplicates: true }).select(listed).throwOnError()
   if (added.data[0]) return withCost(added.data[0])
 
-  // A stock that has moved since the first try stays.
+  // The stock is corrected only if it has not moved since the first try.
   const { id, quantity } = fields
   const first = await recipes().select('quantity').eq('id', id).single().throwOnError()
   const unmoved = { id, current_stock: first.data.quantity }
@@ -40,7 +40,7 @@ export async function createIngredient(fields: NewIngredient): Promise<Ingredien
 /** The register writes all but "sale". */
 export type RecipeMovementType = 'purchase' | 'adjustment' | 'production' | 'sale'
 
-/** Whether the new quantity corrects the first or comes on top of it, only the user knows. */
+/** The second try has another quantity than the stored first one. Only the user knows which was meant. */
 export class AlreadyAdjusted extends Error {
   override message = 'Your first try was recorded after all. Close this form and check the stock.'
 }
@@ -55,7 +55,7 @@ interface Adjustment {
   notes?: string
 }
 
-/** Gives what is there now. */
+/** Gives the stock that is there now. */
 export async function adjustIngredientStock({
   id,
   recipeId,
@@ -84,7 +84,7 @@ export async function adjustIngredientStock({
   return current_stock
 }
 
-/** The newest hundred, each with the stock that it left. */
+/** The newest hundred, each with the stock that was there after it. */
 export async function listMovements() {
   const { data } = await supabase
     .from('pos_recipe_stock_movements')
@@ -97,7 +97,7 @@ export async function listMovements() {
   return data.map((movement) => {
     const moved = movedSince.get(movement.recipe_id) ?? 0
     movedSince.set(movement.recipe_id, moved + movement.quantity)
-    // Rounded, or tenths that add up to nothing would leave a hair above or below 0.
+    // Rounded, because sums of tenths can end a hair above or below 0.
     const remaining_stock = withoutNoise((movement.recipe?.current_stock ?? 0) - moved)
     return { ...movement, remaining_stock }
   })

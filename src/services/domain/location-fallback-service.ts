@@ -11,15 +11,15 @@ export const hasLocation = (): boolean => Boolean(getCurrentLocationId())
 const withLocation = <Fields extends Row>(fields: Fields, locationId: string) =>
   'location_id' in fields ? fields : { ...fields, location_id: locationId }
 
-export function addLocationToQuery<Filters extends Row>(filters: Filters, givenId?: LocationId) {
-  const locationId = givenId || getCurrentLocationId()
+export function addLocationToQuery<Filters extends Row>(filters: Filters, requestedId?: LocationId) {
+  const locationId = requestedId || getCurrentLocationId()
   if (locationId) return withLocation(filters, locationId)
   console.warn('[LocationFallback] No location available for query')
   return filters
 }
 
-export function addLocationToData<Data extends Row>(data: Data, givenId?: LocationId) {
-  const locationId = givenId || getCurrentLocationId()
+export function addLocationToData<Data extends Row>(data: Data, requestedId?: LocationId) {
+  const locationId = requestedId || getCurrentLocationId()
   if (locationId) return withLocation(data, locationId)
   console.error('[LocationFallback] No location available for data creation')
   throw new Error('No location selected. Please select a location first.')
@@ -31,16 +31,19 @@ interface FilterableQuery<Query> {
 
 export function buildLocationQuery<Query extends FilterableQuery<Query>>(
   query: Query,
-  givenId?: LocationId,
+  requestedId?: LocationId,
 ): Query {
-  const locationId = givenId || getCurrentLocationId()
+  const locationId = requestedId || getCurrentLocationId()
   if (locationId) return query.eq?.('location_id', locationId) ?? query
   console.warn('[LocationFallback] No location available for query building')
   return query
 }
 
-export function validateLocationAccess(record: { location_id?: LocationId }, givenId?: LocationId): boolean {
-  const locationId = givenId || getCurrentLocationId()
+export function validateLocationAccess(
+  record: { location_id?: LocationId },
+  requestedId?: LocationId,
+): boolean {
+  const locationId = requestedId || getCurrentLocationId()
   return Boolean(locationId) && record.location_id === locationId
 }
 

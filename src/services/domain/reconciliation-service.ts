@@ -5,7 +5,7 @@ import { codeOf, messageOf } from '@/utils/errors'
 
 import { getCurrentLocationId } from './location-fallback-service'
 import { atLocation } from './shared/filter-values'
-import { listWaitingSales } from './transactions/kept-sales'
+import { listWaitingSales } from './transactions/device-sales'
 
 type Views = Database['public']['Views']
 
@@ -14,18 +14,18 @@ export type SuspectedDuplicate = Views['suspected_duplicate_payments']['Row']
 export type InventoryDrift = Views['inventory_balance_drift']['Row'] & { name?: string }
 
 export const ROWS_SHOWN = 50
-/** The last one only tells that there are more. */
+/** One more than is shown, to tell that there are more. */
 const ROWS_READ = ROWS_SHOWN + 1
 
-/** No check of the backend can know of them, and no report has them yet. */
+/** Sales that only this register has: no check on the backend and no report includes them. */
 export const listUnsentSales = () => listWaitingSales({ teamMemberId: null, locationId: null })
 
 /** A running register that has a network is heard every minute. */
 const SILENT_AFTER_MS = 300_000
-/** One that has been silent for longer is in a drawer. */
+/** A register that was silent for longer is not in use. */
 const FORGOTTEN_AFTER_MS = 2 * 86_400_000
 
-/** Those that may have sold since without a network: their sales are nowhere else. Of all locations. */
+/** Registers of all locations that may have sold without a network: nobody else has these sales yet. */
 export async function listSilentRegisters() {
   const before = (ms: number) => new Date(+backendNow() - ms).toISOString()
   const { data } = await supabase
@@ -39,7 +39,7 @@ export async function listSilentRegisters() {
   return data
 }
 
-// A shift ends at one location. What names none may be of any.
+// Each list is of one location. Rows without a location may belong to any, so all lists have them.
 
 export async function listUnattributedPayments(
   locationId = getCurrentLocationId(),

@@ -2,7 +2,7 @@ import { openShop, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from 'node:crypto'
 
-import { stopAnswers } from '@test/held-answers'
+import { stopAnswers } from '@test/late-answers'
 import { discountService } from '@/services/domain/discount-service'
 import { createModifierGroup } from '@/services/domain/modifier-service/changes'
 import { createCategory } from '@/services/domain/pos-service/category-changes'
@@ -11,7 +11,7 @@ import { createItem } from '@/services/domain/pos-service/create-item'
 import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
 import { updateItem } from '@/services/domain/pos-service/update-item'
 import { createTax } from '@/services/domain/tax-service'
-import { findSignedInUser } from '@/services/platform/push-pending'
+import { findSignedInUser } from '@/services/platform/sending'
 import { supabase } from '@/services/platform/supabase'
 import { useLocationStore } from '@/store/useLocationStore'
 

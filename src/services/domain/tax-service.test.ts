@@ -107,7 +107,7 @@ test('while the reachability is not known, the copy answers', async () => {
   expect(await getTaxes()).toEqual([])
 })
 
-test('a tax without a known method is additive, and applies to all', async () => {
+test('a tax without a method is additive, and applies to all', async () => {
   await supabase.from('pos_taxes').insert({ name: 'Old', collection_method: null, location_id: openShop() })
   expect(await getTaxes()).toMatchObject([{ collection_method: 'additive', apply_to_all: true, rate: 0 }])
 })

@@ -9,7 +9,7 @@ import { convertEdit, type Edit } from '@/utils/changes'
 import { type CatalogScope, replaceCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { changeRecord } from '@/services/domain/shared/change-record'
 import { fetchItemLinks } from '@/services/domain/shared/item-links'
-import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
+import { fetchIfChanged } from '@/services/domain/shared/list-sums'
 import { createWhole, preferFetched, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 
 // Taxes and their items are told apart by location alone: the backend shows an owner nobody else's
@@ -44,7 +44,7 @@ const normalizeTaxItemRow = (row: TaxItem): TaxItem => ({
 })
 
 const fetchTaxes = (scope: CatalogScope): Promise<Tax[]> =>
-  fetchUnlessKept({
+  fetchIfChanged({
     lists: ['pos_taxes'],
     scope,
     fetch: () => readBackend(scope),
@@ -93,7 +93,7 @@ export function fetchTaxRules(): Promise<[Tax[], TaxItem[]]> {
   return Promise.all([fetchTaxes({ locationId }), fetchTaxItems({ includeInactive: true, locationId })])
 }
 
-/** The same as this device has them: the cart keeps them current. Asks no backend. */
+/** The same from this device, without asking the backend. The cart keeps these copies current. */
 export function readTaxCopies(): Promise<[Tax[], TaxItem[]]> {
   const locationId = findLocationScope()
   return Promise.all([

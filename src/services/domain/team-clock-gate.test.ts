@@ -6,7 +6,7 @@ import { getClockGateDecision, isBusinessOwnerTeamMember } from './team-owner'
 test.each([
   { why: 'the account’s own member', member: theOwner({ job_role: aRole() }), isOwner: true },
   { why: 'by the joined role', member: aMember({ job_role: aRole({ name: ' OWNER ' }) }), isOwner: true },
-  { why: 'by a given role', member: aMember(), role: { name: 'Owner' }, isOwner: true },
+  { why: 'by the role that is passed', member: aMember(), role: { name: 'Owner' }, isOwner: true },
   { why: 'a cashier', member: aMember({ job_role: aRole() }), isOwner: false },
   { why: 'two missing accounts are not one', member: { user_id: '', business_owner_id: '' }, isOwner: false },
   { why: 'nobody', member: null, isOwner: false },
@@ -38,9 +38,9 @@ test.each([
   { why: 'the device knows of one', local: [ada], is: true },
   { why: 'nobody ever saw one', local: [theOwner()], is: false },
 ])('a closed gate stays closed: $why', ({ fetched = false, previous = false, local, is }) => {
-  const known = { fetchedHasTeamMembers: fetched, previousHasTeamMembers: previous, localMembers: local }
-  expect(resolveStickyHasTeamMembers({ ...known, fetchSucceeded: true })).toBe(is)
-  expect(resolveStickyHasTeamMembers({ ...known, fetchSucceeded: false })).toBe(is)
+  const lists = { fetchedHasTeamMembers: fetched, previousHasTeamMembers: previous, localMembers: local }
+  expect(resolveStickyHasTeamMembers({ ...lists, fetchSucceeded: true })).toBe(is)
+  expect(resolveStickyHasTeamMembers({ ...lists, fetchSucceeded: false })).toBe(is)
 })
 
 const alone = [theOwner()]

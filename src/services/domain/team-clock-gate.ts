@@ -9,18 +9,18 @@ export const getLocalClockGateDecision = (members?: readonly TeamMember[] | null
  * A gate that was closed once stays closed: an empty or failed look-up must not hand the register to anybody.
  * Only a sign-out opens it again.
  */
-export const resolveStickyHasTeamMembers = (known: {
+export const resolveStickyHasTeamMembers = (found: {
   fetchedHasTeamMembers: boolean
   previousHasTeamMembers: boolean
   localMembers?: readonly TeamMember[] | null
   /** Changes nothing: a look-up that finds nobody proves no more than one that failed. */
   fetchSucceeded: boolean
 }): boolean =>
-  known.fetchedHasTeamMembers ||
-  known.previousHasTeamMembers ||
-  getLocalClockGateDecision(known.localMembers).hasTeamMembers
+  found.fetchedHasTeamMembers ||
+  found.previousHasTeamMembers ||
+  getLocalClockGateDecision(found.localMembers).hasTeamMembers
 
-/** The list that knows of members other than the owner. */
+/** The first list, unless only the second has members other than the owner. */
 export function preferAvailableTeamMembers(
   primary?: TeamMember[] | null,
   fallback?: TeamMember[] | null,

@@ -21,12 +21,12 @@ interface MaybeOwner {
 export const isAccountOwner = (member?: MaybeOwner | null): boolean =>
   Boolean(member?.user_id) && member?.user_id === member?.business_owner_id
 
-/** The account's owner, and whoever was given the role "Owner", are free of what binds the others. */
+/** The account's owner, or somebody with the role "Owner": both are free of what binds the others. */
 export function isBusinessOwnerTeamMember(member?: MaybeOwner | null, role?: NamedRole | null): boolean {
   if (!member) return false
   if (isAccountOwner(member)) return true
-  return [role, member.job_role, member.role, member.job_roles].some((held) => {
-    const name: unknown = held?.name
+  return [role, member.job_role, member.role, member.job_roles].some((one) => {
+    const name: unknown = one?.name
     return typeof name === 'string' && name.trim().toLowerCase() === 'owner'
   })
 }

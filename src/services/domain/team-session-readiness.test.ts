@@ -156,11 +156,11 @@ describe('while a slow backend is asked', () => {
   function holdRequests() {
     const { fetch } = globalThis
     let letGo = () => {}
-    const held = new Promise<void>((resolve) => (letGo = resolve))
+    const released = new Promise<void>((resolve) => (letGo = resolve))
     const asked = new Promise<void>((resolve) =>
       jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
         resolve()
-        await held
+        await released
         return fetch(...request)
       }),
     )

@@ -51,9 +51,9 @@ async function restore(options: TeamSessionOptions): Promise<TeamClockGateStatus
   const { locationId, resetActiveSessions, nonBlocking = false } = options
   const before = operatorInStore()
   const locationBefore = getCurrentLocationId()
-  const members = options.teamMembers ?? heldMembers(nonBlocking)
+  const members = options.teamMembers ?? membersInStore(nonBlocking)
 
-  /** Somebody who signed in or out during the look-up is right, whatever it found. */
+  /** If somebody signed in or out during the look-up, that counts, whatever was found. */
   const settle = (found: Operator): Operator => {
     const now = operatorInStore()
     return now.session === before.session && now.member === before.member ? found : now
@@ -106,7 +106,7 @@ async function restore(options: TeamSessionOptions): Promise<TeamClockGateStatus
 }
 
 /** A list that names only the owner may be out of date: perhaps the first member was hired just now. */
-function heldMembers(nonBlocking: boolean): TeamMember[] | undefined {
+function membersInStore(nonBlocking: boolean): TeamMember[] | undefined {
   const { teamMembers } = useTeamStore.getState()
   const isEnough = nonBlocking
     ? getLocalClockGateDecision(teamMembers).hasTeamMembers

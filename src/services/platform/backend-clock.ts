@@ -4,20 +4,22 @@ const KEY = 'backend-clock'
 const MINUTE_MS = 60_000
 const DAY_MS = 86_400_000
 
-/** The times are by this device's clock. */
+/** What the backend's last answer said about the clocks. Times are by this device's clock. */
 interface Heard {
-  /** By how many milliseconds the backend's clock was ahead. */
+  /** How many milliseconds the backend's clock was ahead. */
   ahead: number
-  /** To the minute. */
+  /** When that answer came, to the minute. */
   answeredAt: number
-  /** When the clock was first found to have lost its time since. */
+  /** Set while this device's clock shows a time before that answer: what it showed when this was first noticed. */
   resetAt?: number
 }
 
-/** Clocks are set to the minute. */
+/** Somebody who sets a clock is up to a minute off. */
 const SET_WITHIN_MS = 90_000
 
-/** How far this device's clock was from its steady one, which nobody sets, at the last look. */
+/**
+ * How far this device's clock was from its steady one (`performance.now()`), which nobody can set, at the last look.
+ */
 let apart: number | null = null
 
 /** By how much the clock has been set since the last look, or how long the device has slept. */
@@ -31,10 +33,10 @@ function readJump(): number {
 const readHeard = (): Heard => kvStorage.getRecord<Heard>(KEY) ?? { ahead: 0, answeredAt: 0 }
 
 /**
- * In milliseconds. The clock of a cheap tablet may be hours off, also when it starts without a network. One that has
- * jumped by just that, or gone back since the last answer, was set by somebody who looked at it, unless it shows a time
- * before that answer: it has lost its time with the power, or was turned back to sell into a day that is counted. Then
- * the time goes on from the answer, until the clock is set right.
+ * How many milliseconds the backend's clock is ahead of this device's, as far as its last answer tells. A cheap
+ * tablet may be hours off, also when it starts without a network. Once somebody sets its clock right, the difference
+ * is 0. A clock that shows a time before the backend's last answer was reset by a power cut, or turned back to sell
+ * on a day that is already counted. The time then goes on from that answer, until the clock is right again.
  */
 export function readBackendClockAhead(): number {
   const heard = readHeard()
@@ -56,18 +58,21 @@ export function readBackendClockAhead(): number {
 }
 
 /**
- * The time for whatever others read later, such as a sale or a clock-in, and for what "today" is. By a wrong clock of
- * its device, a sale would be in the books of another day.
+ * The time of a sale or a clock-in, and what tells which day "today" is. With the device's own clock, which may be
+ * wrong, a sale could end up in the books of another day.
  */
 export const backendNow = (): Date => new Date(Date.now() + readBackendClockAhead())
 
-/** The backend wrote its answer, to the second, between the two moments. What is known stays while it may be true. */
+/**
+ * `written` is the backend's time, in whole seconds, at some moment between the other two. The stored difference
+ * changes only when it no longer fits in between.
+ */
 export function heedBackendTime(written: string | null, askedAt: number, answeredAt: number): void {
   const second = Date.parse(written ?? '')
   if (Number.isNaN(second)) return
   readJump()
-  const known = readHeard()
-  const ahead = Math.min(Math.max(known.ahead, second - answeredAt), second + 1000 - askedAt)
-  if (ahead !== known.ahead || Math.abs(answeredAt - known.answeredAt) > MINUTE_MS)
+  const heard = readHeard()
+  const ahead = Math.min(Math.max(heard.ahead, second - answeredAt), second + 1000 - askedAt)
+  if (ahead !== heard.ahead || Math.abs(answeredAt - heard.answeredAt) > MINUTE_MS)
     kvStorage.setJSON(KEY, { ahead, answeredAt })
 }

@@ -11,23 +11,23 @@ const LIMIT_MS = 20_000
 const LONG_LIMIT_MS = 120_000
 const SLOW_MS = 3000
 /**
- * Where a device sends few requests at once, an order would wait behind every list and notice over a slow line. They leave one
- * place to the procedures by which orders and sales are sent, and to what the kitchen is to cook.
+ * Android sends five requests at a time. Over a slow line lists and notices would fill all five, and an order would
+ * wait behind them. So they leave one free for orders, sales and what the kitchen is to cook.
  */
 const takeTurn = createTurns(REQUESTS_AT_ONCE - 1)
 const FIRST = /\/(rpc\/(?!online_orders|sum_|catalog_changes|get_)|ticket_rounds)/
 
 /**
- * The database refuses a whole body over a zero character or half an emoji, and a sale would be sent again for ever:
- * they are left out. As JSON writes them, so that a text which only looks like one stays.
+ * A note with a zero character or half an emoji makes the database refuse the whole sale, at every try. So these are
+ * left out. They stand in the JSON as "\u0000" or "\ud83d". A backslash that was typed is doubled there, and stays.
  */
 const toStorableJson = (body: string) =>
   body.replace(/\\(?:(u0000|ud[89a-f]..)|.)/g, (sign, unstorable) => (unstorable ? '' : sign))
 
 /**
- * The client holds the moment in which a session ends against the device's clock. Where that is hours off, it would
- * renew the session with every request, or use it long after its end. Without the moment it counts the session's
- * seconds on that same clock.
+ * The client compares the end of a session with the device's clock. On a tablet that is hours off, it would renew the
+ * session with every request, or use it long after its end. Without `expires_at` it counts the seconds of
+ * `expires_in` from now.
  */
 function withoutEnd(response: Response): Response {
   const read = response.json.bind(response)
@@ -39,7 +39,7 @@ function withoutEnd(response: Response): Response {
   return response
 }
 
-/** As the platforms say it. A known reason goes with it, for the user. */
+/** The error of the platforms' own `fetch`, with a reason for the user where there is one. */
 export const noAnswer = (reason = '') => new TypeError(`Network request failed${reason && `: ${reason}`}`)
 
 /** The one `fetch` of the backend client: the body arrives whole within the limit, or the call fails. */
@@ -65,9 +65,10 @@ export const backendFetch: typeof fetch = async (input, init) => {
     else noteAnswer()
     if (isWebPage(response)) throw noAnswer()
     if (isClosed) throw noAnswer(sayWhyClosed(response.status))
-    // A stored file may come with the time at which it was first asked for.
+    // A stored file may come from a cache, with the time at which it was first asked for.
     if (isOfDatabase) heedBackendTime(response.headers.get('date'), askedAt, Date.now())
-    // The client would take it for the end of the session, and sign the register out.
+    // A server in trouble also fails to renew the session. The client would take that for the session's end and sign
+    // the register out.
     if (address.includes('grant_type=refresh_token') && !response.ok && !(await endsSession(response))) {
       throw noAnswer()
     }

@@ -2,7 +2,7 @@ import { createBackendWatch } from './backend-watch'
 
 type Look = { isReachable: boolean; refusal?: string }
 
-/** Its looks stay without an answer until one is given. */
+/** Its looks wait until the test answers them. */
 function watchLine() {
   const looks: ((look: Look | null) => void)[] = []
   const told: (boolean | null)[] = []

@@ -2,18 +2,18 @@ import { settings } from '@/constants/settings'
 
 import { readLook } from './closed-project'
 
-/** Null means that nobody knows yet. */
+/** Null: not found out yet. */
 export interface NetworkState {
   isConnected: boolean | null
-  /** What has to be reachable is the backend, whatever Android thinks of the internet. */
+  /** Whether the backend can be reached, whatever Android says about the internet. */
   isInternetReachable: boolean | null
-  /** Why a backend that can be reached refuses everything, in words for the user. */
+  /** Why the backend answers but refuses everything, in words for the user. */
   refusal?: string
 }
 
 type Look = ReturnType<typeof readLook>
 
-/** As long as any request may take. A browser asks twice each time. */
+/** As long as any request may take. A browser asks twice each time: once for permission. */
 const PATIENCE_MS = 20_000
 const AFTER_ANSWER_MS = 60_000
 const OUT_OF_REACH_MS = 3000
@@ -31,13 +31,13 @@ async function lookAtBackend(): Promise<Look> {
 }
 
 /**
- * Knows whether the backend is in reach. Every answer that the register gets proves it, so there is a look only when none
- * has come for a minute, or when somebody doubts it. Out of reach there is one every few seconds, whatever becomes of those
- * before it: over a dead line each hangs, and the first that is answered counts.
+ * Tells whether the backend can be reached. Every answer to the register proves that it can. So this looks only when
+ * none has come for a minute, or when `doubt` is called. While the backend is out of reach it looks every three
+ * seconds, without waiting for the earlier looks, which hang on a dead line. The first one answered counts.
  */
 export function createBackendWatch(onChange: (state: NetworkState) => void, look = lookAtBackend) {
   let state: NetworkState = { isConnected: null, isInternetReachable: null }
-  /** Of the last answer, or change of the network. A look that began before it and fails is out of date. */
+  /** When the last answer came or the network changed. A look that began earlier and fails says nothing about now. */
   let newsAt = -Infinity
   let looks = 0
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -78,11 +78,11 @@ export function createBackendWatch(onChange: (state: NetworkState) => void, look
   return {
     read: () => state,
     noteAnswer,
-    /** Nothing has answered since then: is the backend still there? */
+    /** Looks whether the backend is still there, unless it has answered after `since`. */
     doubt(since = Infinity) {
       if (state.isInternetReachable && newsAt <= since && looks === 0) void lookNow()
     },
-    /** As the device tells it, also when it has gone from one network to another. */
+    /** Call it also when the device changes from one network to another. */
     setConnected(isConnected: boolean | null) {
       newsAt = performance.now()
       if (isConnected !== state.isConnected)

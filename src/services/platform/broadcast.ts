@@ -2,15 +2,15 @@ import type { RealtimeChannel } from '@supabase/supabase-js'
 
 import { supabase } from './supabase'
 
-// Sender and receivers meet by a channel's name, and the client has one channel for a name: whoever removed it would
-// end it for all. So it is shared here, and ended by its last holder.
+// Sender and receivers meet by a channel's name, and the client has one channel for each name. Removing it would cut
+// off everybody on this device who uses it. So it is shared, and removed when the last of them lets go.
 
 interface Holder {
   event?: string
   onMessage?: (payload: unknown) => void
 }
 
-const held = new Map<string, { channel: RealtimeChannel; holders: Set<Holder> }>()
+const channels = new Map<string, { channel: RealtimeChannel; holders: Set<Holder> }>()
 
 function open(name: string) {
   const holders = new Set<Holder>()
@@ -21,30 +21,30 @@ function open(name: string) {
 }
 
 function hold(name: string, holder: Holder) {
-  const { channel, holders } = held.get(name) ?? open(name)
-  held.set(name, { channel, holders: holders.add(holder) })
+  const { channel, holders } = channels.get(name) ?? open(name)
+  channels.set(name, { channel, holders: holders.add(holder) })
 
   function release() {
     if (!holders.delete(holder) || holders.size > 0) return
-    held.delete(name)
+    channels.delete(name)
     void supabase.removeChannel(channel)
   }
   return { channel, release }
 }
 
-/** Hears what other devices send. Gives the function that ends this. */
+/** Listens to what other devices send. Returns the function that stops it. */
 export function followBroadcast(
   name: string,
   event: string,
   onMessage: (payload: unknown) => void,
 ): () => void {
   const { channel, release } = hold(name, { event, onMessage })
-  // Does nothing when an earlier holder has joined it.
+  // Does nothing on a channel that is already joined.
   channel.subscribe()
   return release
 }
 
-/** Over the socket if the channel is joined, else as a request. Throws when the message did not leave. */
+/** Throws when the message was not sent. */
 export async function sendBroadcast(name: string, event: string, payload: object): Promise<void> {
   const { channel, release } = hold(name, {})
   try {

@@ -4,22 +4,25 @@ export type { RowChange }
 
 export interface Burst {
   changes: RowChange[]
-  /** The feed has just become live, for the first time or again: nobody told of what changed before. */
+  /** The feed has just connected, for the first time or again. Earlier changes were not told. */
   mayHaveMissed: boolean
 }
 
 interface Feed {
   name: string
   tables: FollowedTable[]
-  /** Never runs twice at once: what arrives meanwhile is the next burst. */
+  /** Changes that arrive while it runs wait for the next call. */
   onBurst: (burst: Burst) => unknown
-  /** Counted from the first change, so that a steady stream of changes is answered too. */
+  /** How long to collect, from the first change on. A steady stream of changes is answered too. */
   collectMs?: number
   /** "SUBSCRIBED", "CHANNEL_ERROR", "TIMED_OUT" or "CLOSED". */
   onStatus?: (status: string) => void
 }
 
-/** Follows the changes of tables on the backend, a burst of them as one. Gives the function that ends this. */
+/**
+ * Follows the changes of tables on the backend. Changes that come close together are handed over as one burst.
+ * Returns the function that stops it.
+ */
 export function followChanges({ name, tables, onBurst, collectMs = 250, onStatus }: Feed): () => void {
   let waiting: Burst | null = null
   let isActive = true

@@ -1,18 +1,17 @@
 import { isWebPage } from './web-page'
 
-const KEPT = 'Sales are kept on this device.'
+const SALES_SAFE = 'Sales are kept on this device.'
 
 /**
- * The platform stands before the backend, and answers for a project that it has closed. In words with which its owner
- * can open it again.
+ * When a project is closed, the hosting platform answers for the backend. This tells the owner how to open it again.
  */
 export const sayWhyClosed = (status: number): string =>
   ({
-    401: `The server no longer takes this app's key. The owner must switch the key on again. ${KEPT}`,
-    402: `The server is closed: its bill is overdue, or its plan is full. The owner must settle it. ${KEPT}`,
-  })[status] ?? `The server refuses everything (${status}). The owner must ask its provider. ${KEPT}`
+    401: `The server no longer takes this app's key. The owner must switch the key on again. ${SALES_SAFE}`,
+    402: `The server is closed: its bill is overdue, or its plan is full. The owner must settle it. ${SALES_SAFE}`,
+  })[status] ?? `The server refuses everything (${status}). The owner must ask its provider. ${SALES_SAFE}`
 
-/** Each service of the backend gives its refusals one of these. */
+/** Every refusal by a service of the backend has one of these fields. */
 const SIGNS = ['code', 'error_code', 'error', 'statusCode']
 
 const readRefusal = async (response: Response): Promise<Record<string, unknown>> =>
@@ -23,18 +22,18 @@ const readRefusal = async (response: Response): Promise<Record<string, unknown>>
       .catch(() => null),
   ) as Record<string, unknown>
 
-/** Whether the platform has refused the request before any service of the backend saw it. */
+/** Whether the hosting platform refused the request, before any service of the backend saw it. */
 export async function isOfPlatform(response: Response, method = 'GET'): Promise<boolean> {
   const { status } = response
   if (status < 400 || status > 499 || isWebPage(response)) return false
   if (status === 402) return true
-  // An answer without a body tells nothing.
+  // Without a body there are no fields to go by.
   if (method === 'HEAD') return false
   const refusal = await readRefusal(response)
   return SIGNS.every((sign) => !(sign in refusal))
 }
 
-/** The sign-in service's own "no" to a session. Whatever else refuses its renewal says nothing about it. */
+/** Only the sign-in service itself can end a session. Another refusal, say by a busy server, does not. */
 export async function endsSession(response: Response): Promise<boolean> {
   if (response.status !== 400 && response.status !== 403) return false
   const { error_code, error_description, code } = await readRefusal(response)
@@ -42,8 +41,8 @@ export async function endsSession(response: Response): Promise<boolean> {
 }
 
 /**
- * Whether the answer of an address that needs no sign-in shows a backend that works. Any will do, but for those of a
- * broken, paused or closed one.
+ * What an answer of an address that needs no sign-in says about the backend. Only that of a broken, paused or closed
+ * one counts as out of reach.
  */
 export function readLook(response: Response): { isReachable: boolean; refusal?: string } {
   const { ok, status } = response

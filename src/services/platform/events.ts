@@ -34,7 +34,7 @@ interface RefreshPlanEvent extends Stamped {
 
 /** What happened in the app: sales, edits, start-up and sync. Each feature adds its own events here. */
 export interface AppEvents extends RecoveryEvents {
-  /** A load has put the register in place. */
+  /** The register has loaded its data and can be used. */
   app_initialization_complete: Stamped & { userId: string; isResumeRecovery: boolean }
   app_resume_recovery_complete: Stamped & {
     userId: string
@@ -53,14 +53,16 @@ export interface AppEvents extends RecoveryEvents {
   app_refresh_plan_started: RefreshPlanEvent
   app_refresh_plan_complete: RefreshPlanEvent & { success: true; catalogRefreshed: boolean }
   app_refresh_plan_failed: RefreshPlanEvent & { success: false; error: string }
-  /** Variations whose stock on this device a sale has lowered, or the backend's answer to one has put right. */
+  /**
+   * Variations whose stock on this device changed: a sale lowered it, or the backend's answer to a sale corrected it.
+   */
   LOCAL_STOCK_CHANGED: { id: string; item_id: string; stock_quantity: number }[]
   pos_pending_sync_started: Stamped & { userId: string }
   pos_pending_sync_complete: Stamped & { userId: string; durationMs: number } & (
       | {
           success: true
           catalogResult: CatalogSyncResult
-          /** Null when the run did not renew the catalog. */
+          /** Null when the run did not refresh the catalog. */
           catalogRefresh: CatalogRefresh | null
           catalogQueue: CatalogQueueStatus
         }
@@ -88,7 +90,9 @@ export interface AppEvents extends RecoveryEvents {
   }
   pos_terminal_locked: Stamped & { reason: string }
   pos_terminal_unlocked: Stamped
-  /** `profile` comes with a flag of the profile wizard; without one the profile is to be read again. */
+  /**
+   * `profile` comes along when the profile wizard was finished or left. Otherwise the profile has to be read again.
+   */
   profile_updated: Stamped & {
     profile?: BusinessProfile
     completedOnboarding?: boolean
@@ -96,56 +100,59 @@ export interface AppEvents extends RecoveryEvents {
   }
   /** A member was created or edited. */
   TEAM_MEMBER_CHANGED: undefined
-  /** The sale that is paid, or a part of it, by a push that nobody waited for or on another register. */
+  /** The sale that a phone has paid, or a part of it, on another register or after nobody waited any more. */
   PAID_IN_BACKGROUND: string | null
-  /** A payment is on its way to the screen that records it. What is charged next is another sale, or its next part. */
+  /**
+   * A payment was taken and goes to the screen that records it. What is charged next is another sale, or the next
+   * part of this one.
+   */
   PAYMENT_HANDED_OVER: undefined
-  /** The cart was emptied, or filled from a ticket: nothing chosen for the sale before it counts any more. */
+  /** The cart was emptied, or filled from a ticket. What was chosen for the sale before no longer counts. */
   CART_CLEARED: undefined
   CUSTOMER_CREATED: CartCustomer
   /** A part of a split payment is paid, and the next one is due. */
   OPEN_PAYMENT_METHODS_FOR_SPLIT: undefined
   /** The backend has taken a sale of this register: the id is the backend's. */
   TRANSACTION_CREATED: Stamped & { paymentId: number; creditSale?: boolean; provider?: string }
-  /** A sale was backdated or repaid, or its gateway has given a result. */
+  /** A sale was backdated or repaid, or its payment gateway has reported a result. */
   TRANSACTION_UPDATED: Stamped & { paymentId: number; creditSale?: boolean; status?: string }
-  /** What the staff has to hear of, although no screen asked for it. */
+  /** Something to tell the staff, although no screen asked for it. */
   STAFF_NOTICE: string
-  /** A change that was made here and could not be sent: what it was, and why. */
+  /** A change made on this device that will not be sent any more: what it was, and why. */
   EDIT_GIVEN_UP: string
-  /** The local database's file was damaged, and another has taken its place with what could be read. */
+  /** The local database was damaged. A new one has taken its place, with everything that could be read. */
   DATABASE_REPLACED: Salvage
   /** A tax was saved or deactivated on this register. */
   TAXES_CHANGED: undefined
-  /** A ticket was written on this device, and waits for the push. */
+  /** A ticket was saved on this device and waits to be sent. */
   ticket_sync_requested: { delayMs: number }
   BARCODE_SCANNED_EVENT: BarcodeScan
-  /** The scanner's route is about to leave, by itself. */
+  /** The scanner closes by itself. */
   BARCODE_SCANNER_CLOSED_EVENT: { fromScreen?: string; target?: string }
-  /** What the variation and stock routes answer. None of it is stored yet. */
+  /** The answers of the variation and stock screens. They are not stored yet. */
   VARIATION_CREATED_EVENT: VariationDraft
   VARIATION_UPDATED_EVENT: VariationDraft
   VARIATION_DELETED_EVENT: string
   STOCK_ADJUSTED_EVENT: StockAdjustment
   ITEM_CREATED: undefined
   ITEM_UPDATED: { itemId: string }
-  /** A unit route was left with this unit, which is stored. */
+  /** A unit was chosen or created on a unit screen. It is stored. */
   UNIT_SELECTED_EVENT: Unit
   CATEGORY_CREATED: undefined
-  /** Or deleted. */
+  /** A category was changed or deleted. */
   CATEGORY_UPDATED: undefined
   pos_employee_pin_attempt: Stamped & {
     success: boolean
     teamMemberId?: string
     locationId?: string
-    /** Why the attempt could not be decided; a wrong PIN has none. */
+    /** Why the PIN could not be checked. Missing after a wrong PIN. */
     error?: string
   }
 }
 
 /** What happened to the device or to where it works. */
 export interface DeviceEvents {
-  /** To this address, after it was given up: Android cannot be told to stop connecting, and keeps what comes of it. */
+  /** The address of a device whose connection came too late. Android cannot be told to stop connecting. */
   LATE_BLUETOOTH_CONNECTION: string
   app_reconnect_recovery_requested: Stamped
   location_switched: {
@@ -155,10 +162,10 @@ export interface DeviceEvents {
     newLocation: Location
   }
   location_switch_complete: {
-    /** The one asked for, even when the switch failed. */
+    /** The location asked for, also when the switch failed. */
     locationId: string
     success: boolean
-    /** The previous one, when the register went back to it. */
+    /** The location before, when the register went back to it. */
     restoredLocationId?: string
   }
   /** The policy of the current location was switched on or off on this device. */

@@ -24,7 +24,7 @@ test.each([
 
 test('clearing the keys of one user spares a user whose id begins alike', () => {
   const keys = ['ab', 'abc'].map((userId) => scopedStorageKey('x', userId, 'l1'))
-  for (const key of [...keys, 'themeMode']) kvStorage.setString(key, 'kept')
+  for (const key of [...keys, 'themeMode']) kvStorage.setString(key, 'stays')
   clearUserScopedKeys('ab')
   expect(fastStorage.getAllKeys()).toEqual([keys[1], 'themeMode'])
   clearUserScopedKeys()

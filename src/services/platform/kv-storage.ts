@@ -14,8 +14,8 @@ function createMemoryStore(): FastStore {
 }
 
 /**
- * What a full disk refuses lasts as long as the app runs: it is written in the middle of a tap, which must not fail for
- * it. `set` is then false, for the few values that must outlast the app.
+ * On a full disk a tap must not fail because a value cannot be saved. The value then lasts as long as the app runs,
+ * and `set` returns false, for the few callers whose value must outlast the app.
  */
 function keepingWhatIsRefused(store: FastStore) {
   const refused = createMemoryStore()
@@ -27,7 +27,7 @@ function keepingWhatIsRefused(store: FastStore) {
         refused.remove(key)
         return true
       } catch (error) {
-        console.warn(`"${key}" is kept in memory alone:`, error)
+        console.warn(`"${key}" is in memory only:`, error)
         refused.set(key, value)
         return false
       }
@@ -54,7 +54,7 @@ export const fastStorage = keepingWhatIsRefused(openStore())
 export const kvStorage = {
   getString: (key: string) => fastStorage.getString(key),
   setString: (key: string, value: string) => fastStorage.set(key, value),
-  /** The caller names the type that it wrote; text that is no JSON reads as null. */
+  /** Null when there is no value, or none that is JSON. The type is not checked. */
   getJSON<T>(key: string): T | null {
     try {
       return JSON.parse(fastStorage.getString(key) ?? 'null') as T | null
@@ -62,7 +62,7 @@ export const kvStorage = {
       return null
     }
   },
-  // For code that goes on to read a field or to walk a list: what is left of a damaged text may be other JSON.
+  // A damaged text may still be valid JSON of another kind. These two answer a record or null, and always a list.
   getRecord: <T>(key: string) => parseJsonRecord(fastStorage.getString(key)) as T | null,
   getList: <T>(key: string) => parseJsonList(fastStorage.getString(key)) as T[],
   setJSON: (key: string, value: unknown) => fastStorage.set(key, JSON.stringify(value)),
@@ -90,10 +90,10 @@ export function clearFastStoreKeys(keys: string[]): void {
   }
 }
 
-/** Earlier versions kept everything in the asynchronous store. */
+/** Earlier versions stored everything in the asynchronous store. */
 async function copyFromOlderStore(key: string): Promise<string | undefined> {
   const older = await asyncStore.getItem(key)
-  // Somebody may have written a newer value while this read was under way.
+  // A newer value may have been written during this read.
   if (older !== null && fastStorage.getString(key) === undefined) fastStorage.set(key, older)
   return fastStorage.getString(key)
 }
@@ -106,7 +106,7 @@ export async function migrateLegacyStorageKeys(keys: string[]): Promise<void> {
   }
 }
 
-/** Nothing writes them any more, and some stores save with every key that is typed. */
+/** Some stores save at every key press. Each older copy needs to be removed only once. */
 const goneOlderCopies = new Set<string>()
 
 async function removeOlderCopy(name: string): Promise<void> {
@@ -118,7 +118,7 @@ async function removeOlderCopy(name: string): Promise<void> {
   }
 }
 
-/** Where the persisted process-wide stores keep their copy. */
+/** For the app's stores (`src/store`) that outlast a restart. */
 export const persistedStoreStorage = {
   async getItem(name: string): Promise<string | null> {
     const value = fastStorage.getString(name)

@@ -10,8 +10,7 @@ const report = (text: string) => (error: unknown) => {
 }
 
 /**
- * Encrypts a text under a new key, which goes to the secure store under `name`. Gives the ciphertext as
- * hexadecimal digits.
+ * Encrypts a text with a new key, which the secure store keeps under `name`. Returns the ciphertext in hexadecimal.
  */
 export async function encryptText(name: string, text: string): Promise<string> {
   const key = randomBytes(32)
@@ -27,14 +26,11 @@ export async function decryptText(name: string, ciphertext: string): Promise<str
   return new TextDecoder('utf-8', { fatal: true }).decode(aesCtr(hexToBytes(key), hexToBytes(ciphertext)))
 }
 
-// The client reads while it writes a refreshed session: between the two halves of a write it would find the new
-// key beside the old ciphertext, and the user would count as signed out.
+// The client reads its session also while it writes a new one. Between the two halves of a write, the new key would
+// stand beside the old ciphertext, and the user would be signed out.
 const inTurn = createTaskQueue()
 
-/**
- * The secure store takes only small values, so a large one lies encrypted in the ordinary store and its key
- * in the secure one.
- */
+/** The secure store takes only small values. So it has the key, and the ordinary store has the encrypted text. */
 export const LargeSecureStore = {
   getItem: (name: string): Promise<string | null> =>
     inTurn(async () => {
@@ -55,7 +51,7 @@ export const LargeSecureStore = {
       try {
         await asyncStore.setItem(name, ciphertext)
       } catch (error) {
-        // On a full disk the session from before is still there, and must stay readable: else the register is signed out.
+        // On a full disk the earlier session is still stored. Without its key the user would be signed out.
         if (keyBefore) await secureStore.setItem(name, keyBefore)
         report('Error setting item:')(error)
       }

@@ -16,13 +16,13 @@ function handleNetworkChange(state: NetworkState): void {
   if (isReconnect) deviceEvents.emit('app_reconnect_recovery_requested', { timestamp: Date.now() })
 }
 
-/** Asks for a recovery whenever the device comes back online. Gives the function that stops the watch. */
+/** Asks for a recovery whenever the device comes back online. Returns the function that stops it. */
 export function initNetworkMonitoring(): () => void {
   wasOnline = null
   const stop = onNetworkChange(handleNetworkChange)
   getNetworkState().then(
     (state) => {
-      // A change told in the meantime is newer than this answer: overwriting it would hide the next reconnect.
+      // If the network has changed meanwhile, this answer is out of date.
       wasOnline ??= isOnlineState(state)
       console.log('Initial network state:', wasOnline ? 'online' : 'offline')
     },
@@ -35,7 +35,7 @@ interface Network extends NetworkState {
   isConnected: boolean
   /** When the device was last connected with the internet in reach. */
   lastOnlineAt: Date | null
-  /** While on, everything behaves as offline. */
+  /** While true, the whole app behaves as if offline. */
   forceOffline: boolean
   setForceOffline: (value: boolean) => void
 }

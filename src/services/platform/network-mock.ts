@@ -1,6 +1,6 @@
 let isForcedOffline = false
 
-/** While true, the whole system behaves as offline. It is never kept: every launch starts with false. */
+/** While true, the whole app behaves as if offline. It is not saved: every start begins with false. */
 export const isForcedOfflineModeEnabled = (): boolean => isForcedOffline
 
 export function setForcedOfflineMode(value: boolean): void {

@@ -49,7 +49,7 @@ test('a table of an earlier version gets its missing columns', async () => {
   expect(await getAuthDataFromSQLite()).toMatchObject({ id: 'u1', expires_at: null })
 })
 
-test('the user who signed in last is kept, with tokens that the file does not tell', async () => {
+test('the user who signed in last is stored, with tokens that the file does not show', async () => {
   await storeAuthDataInSQLite({ id: randomUUID() })
   const id = randomUUID()
   await storeAuthDataInSQLite({ id }, { access_token: 'access ☕', refresh_token: 'refresh', expires_at: 17 })
@@ -116,7 +116,10 @@ describe('the backend session after an offline start', () => {
 
   test.each([
     { why: 'nothing is cached', tokens: undefined },
-    { why: 'the tokens are no longer known', tokens: { access_token: 'a.b.c', refresh_token: 'gone' } },
+    {
+      why: 'the backend no longer accepts the tokens',
+      tokens: { access_token: 'a.b.c', refresh_token: 'gone' },
+    },
     {
       why: 'only the offline marker is there',
       tokens: { access_token: OFFLINE_ACCESS_TOKEN, refresh_token: 'x' },

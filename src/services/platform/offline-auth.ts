@@ -6,7 +6,7 @@ import { createTaskQueue } from './device/task-queue'
 import { decryptText, encryptText } from './large-secure-store'
 import { supabase } from './supabase'
 
-/** Marks the session that the app builds for itself when it starts offline. The backend knows no such token. */
+/** The token of the session that the app makes for itself when it starts offline. The backend does not accept it. */
 export const OFFLINE_ACCESS_TOKEN = 'imkyxrv-mttjq-mxyujmo'
 
 type StoredUser = Pick<User, 'id'> &
@@ -26,20 +26,19 @@ interface AuthRow {
   expires_at: number | null
 }
 
-/** The user who last signed in on this device. A column that holds no valid JSON comes as its text. */
+/** The user who last signed in on this device. A column without valid JSON comes as its text. */
 export interface AuthData extends Omit<AuthRow, 'user_metadata' | 'profile_data'> {
   user_metadata: Record<string, unknown> | string
   profile_data: Record<string, unknown> | string | null
 }
 
-/** Throws when the file cannot be opened. */
 async function getDatabase(): Promise<SqliteConnection> {
   const opened = (await initDatabase()) && getLocalDatabase()
   if (!opened) throw new Error(getDatabaseError() ?? 'The local database is not available')
   return opened
 }
 
-// A token's key and its ciphertext lie in two stores: a read between their two writes would find them unequal.
+// A token's key and its ciphertext are in two stores. Between their two writes they do not fit together.
 const inTurn = createTaskQueue()
 
 type TokenColumn = 'access_token' | 'refresh_token'
@@ -52,13 +51,13 @@ async function readToken(row: AuthRow, column: TokenColumn): Promise<string | nu
   try {
     return await decryptText(keyName(row.id, column), ciphertext)
   } catch (error) {
-    // The user can still work offline: that takes no token.
+    // Working offline takes no token.
     console.warn(`The cached ${column} cannot be read:`, error)
     return null
   }
 }
 
-/** Keeps who signed in, so that the app can start offline. */
+/** Saves who signed in, so that the app can start offline. */
 export async function storeAuthDataInSQLite(
   user: StoredUser | null | undefined,
   session?: StoredSession | null,
@@ -98,7 +97,7 @@ export async function storeAuthDataInSQLite(
   await syncUserProfile(user.id)
 }
 
-/** Keeps a copy of the backend's profile beside the cached user. Never throws. */
+/** Saves a copy of the backend's profile with the user. Never throws. */
 export async function syncUserProfile(userId: string): Promise<void> {
   try {
     const opened = await getDatabase()
@@ -163,7 +162,7 @@ export async function getAuthDataFromSQLite(): Promise<AuthData | null> {
 const isReal = (session: Session | null | undefined): session is Session =>
   Boolean(session?.access_token) && session?.access_token !== OFFLINE_ACCESS_TOKEN
 
-/** The client holds the session either way; without the copy only the next offline start lacks its tokens. */
+/** Without this copy only the next offline start lacks its tokens, so a failure does not matter here. */
 const keepCopy = (session: Session) =>
   storeAuthDataInSQLite(session.user, session).catch((error) =>
     console.warn('[syncOfflineData] The restored session was not cached:', error),
@@ -172,8 +171,8 @@ const keepCopy = (session: Session) =>
 const findUsableSession = async () => (await supabase.auth.getSession()).data.session
 
 /**
- * After an offline start the backend client holds no session: this gives it the cached one, or a refreshed one.
- * True when it holds a real session afterwards.
+ * After an offline start the backend client has no session. This gives it the saved one, or renews it. True when the
+ * client then has a real session.
  */
 export async function ensureOnlineSupabaseSession(): Promise<boolean> {
   try {
@@ -214,7 +213,7 @@ export async function clearAuthDataFromSQLite(): Promise<void> {
   }
 }
 
-/** Keeps a profile that was changed on this device beside the cached user. Never throws. */
+/** Saves a profile that was changed on this device with the user. Never throws. */
 export async function updateLocalProfileDataInAuth(
   userId: string | null | undefined,
   profile: object | null | undefined,

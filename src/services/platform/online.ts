@@ -2,15 +2,14 @@ import type { NetworkState } from './backend-watch'
 import { getNetworkState } from './device/network-state'
 import { isForcedOfflineModeEnabled } from './network-mock'
 
-// Is the register online? There are four answers, by two choices: whether a reachability that is not known yet
-// counts ("may") or not ("is"), and whether the forced-offline switch is heeded or only the device is asked.
-// Screens ask `useIsOnline`.
+// Is the register online? `may…` says yes also before anybody has found out whether the backend can be reached, `is…`
+// only when it has answered. `…Device…` ignores the forced-offline switch. Screens ask `useIsOnline`.
 
-/** Connected, and the backend not known to be out of reach. */
+/** Connected, and the backend is in reach or not looked for yet. */
 export const isOnlineState = (state: NetworkState): boolean =>
   state.isConnected === true && state.isInternetReachable !== false
 
-/** Connected, and the backend known to be in reach. */
+/** Connected, and the backend has answered. */
 export const isReachableState = (state: NetworkState): boolean =>
   state.isConnected === true && state.isInternetReachable === true
 
@@ -27,7 +26,7 @@ export const mayDeviceBeOnline = (): Promise<boolean> => askDevice(isOnlineState
 
 export const isDeviceOnline = (): Promise<boolean> => askDevice(isReachableState)
 
-/** The usual question. */
+/** The usual one to ask. */
 export const mayBeOnline = async (): Promise<boolean> => !isForcedOfflineModeEnabled() && mayDeviceBeOnline()
 
 export const isOnline = async (): Promise<boolean> => !isForcedOfflineModeEnabled() && isDeviceOnline()

@@ -1,8 +1,8 @@
-// Only a browser loads the app anew while somebody works with it: `device/page.web.ts` tells of it.
+// Only a browser can reload the app while somebody works with it (`device/page.web.ts`).
 
 const tasks = new Set<() => void>()
 
-/** Runs it when the page goes, before whatever was handed in earlier. Gives the way to take it back. */
+/** Runs the task before the page is reloaded. The last one added runs first. Returns the function that removes it. */
 export function whenPageEnds(task: () => void): () => void {
   const own = () => task()
   tasks.add(own)

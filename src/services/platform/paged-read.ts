@@ -1,6 +1,6 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 
-/** What the backend answers at most to one request, whatever is asked. */
+/** The backend never answers more rows to one request. */
 const pageSize = 1000
 
 /** A longer list of ids in a filter makes the address of the request too long. */

@@ -43,7 +43,7 @@ test('a span is recorded once, and never with less than no time', () => {
   expect(recordPerformanceMetric('clock set back', Date.now() + 60_000).durationMs).toBe(0)
 })
 
-test('only the latest are kept', () => {
+test('only the latest are stored', () => {
   for (let trace = 0; trace < 21; trace++) {
     recordPerformanceMetric(`${trace}`, Date.now(), {}, { traceId: `${trace}` })
     recordPerformanceMetric('first', Date.now(), {}, { traceId: 'busy' })

@@ -56,9 +56,9 @@ function createId(prefix: 'span' | 'trace'): string {
   return `${prefix}-${Date.now().toString(36)}-${lastId.toString(36)}`
 }
 
-function append<Entry>(entries: Entry[], entry: Entry, kept: number) {
+function append<Entry>(entries: Entry[], entry: Entry, most: number) {
   entries.push(entry)
-  if (entries.length > kept) entries.shift()
+  if (entries.length > most) entries.shift()
 }
 
 function addToTrace(traceId: string, metric: PerformanceMetric) {
@@ -84,7 +84,7 @@ function addToTrace(traceId: string, metric: PerformanceMetric) {
   if (oldest && traces.size > TRACES_KEPT) traces.delete(oldest)
 }
 
-/** Keeps a measurement in memory for diagnostics; it is sent nowhere. */
+/** Stores a measurement in memory for diagnostics. It is sent nowhere. */
 export function recordPerformanceMetric(
   name: string,
   startedAt: number,
@@ -131,7 +131,7 @@ export const within = ({ traceId, spanId }: PerformanceSpan): TraceContext => ({
   parentSpanId: spanId,
 })
 
-/** Times a task. One that has more to tell at its end ends the span itself. */
+/** Times a task. To add details at the end, the task ends the span itself. */
 export async function withPerformanceSpan<Result>(
   name: string,
   task: (span: PerformanceSpan) => Promise<Result>,

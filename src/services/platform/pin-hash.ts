@@ -8,7 +8,7 @@ let key: Promise<Uint8Array> | null = null
 
 async function loadKey(): Promise<Uint8Array> {
   const stored = await secureStore.getItem(KEY_NAME)
-  // A damaged one would fail every PIN from now on; with a new one, the next sync brings the hashes anew.
+  // With a damaged key every PIN would fail. With a new one, the next sync brings new hashes.
   if (stored && /^[0-9a-f]{64}$/.test(stored)) return hexToBytes(stored)
   const created = randomBytes(32)
   await secureStore.setItem(KEY_NAME, bytesToHex(created))
@@ -16,8 +16,8 @@ async function loadKey(): Promise<Uint8Array> {
 }
 
 /**
- * What the device keeps of a PIN: equal PINs compare equal, and without the device's key nobody can try all
- * 10,000 of them.
+ * The form in which the device stores a PIN. Equal PINs give equal hashes, and without the device's key nobody can
+ * find a PIN by trying all 10,000.
  */
 export async function hashPin(pin: string): Promise<string> {
   key ??= loadKey().catch((error) => {

@@ -14,7 +14,7 @@ export function notifyPosActivity(): void {
 /** Epoch milliseconds, never in the future: the device's clock may have been turned back since. */
 export const getLastPosInteractionAt = (): number => Math.min(lastInteractionAt, Date.now())
 
-/** Gives the function that stops listening. */
+/** Returns the function that stops it. */
 export function onPosActivity(listener: Listener): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)

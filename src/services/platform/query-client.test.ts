@@ -96,7 +96,7 @@ describe('a failing mutation ends and never goes out later', () => {
 
 describe('a list that changes while it is read', () => {
   const queryKey = ['list']
-  /** Of a list on a screen: each read answers when it is told to. */
+  /** A list on a screen, whose reads answer when the test says so. */
   async function showList() {
     const answers: ((answer: string) => void)[] = []
     const queryFn = () => new Promise<string>((resolve) => answers.push(resolve))

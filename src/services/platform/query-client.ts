@@ -51,8 +51,8 @@ export const queryConfigs = {
 } as const satisfies Record<string, Freshness>
 
 /**
- * The backend understood and refused: asking again gives the same answer. Table and procedure calls tell no
- * status, but the codes of these classes are answered with 400 to 499.
+ * The backend has refused the request, and would do so again. Answers to table and procedure calls have no status,
+ * but these classes of codes belong to the statuses 400 to 499.
  */
 function isRefusal(error: unknown): boolean {
   const { status, code } = (error ?? {}) as { status?: unknown; code?: unknown }
@@ -65,7 +65,10 @@ const retryAtMost = (retries: number) => (failuresBefore: number, error: unknown
 
 const waitBeforeRetry = (failuresBefore: number) => Math.min(1000 * 2 ** failuresBefore, 30_000)
 
-/** All that wait for the same read share the next one. A read that was cancelled has a write in its place. */
+/**
+ * Waits for the read under way and then reads once more. Callers that come meanwhile share that second read. If the
+ * first one was cancelled, a change has set the data, and there is no second.
+ */
 async function readOnceMore(query: Query): Promise<void> {
   const isCancelled = query.promise?.then(() => false, isCancelledError)
   await query.fetch().catch(() => undefined)
@@ -87,18 +90,19 @@ async function attempt<T>(work: () => Promise<T>, retry: MutationOptions['retry'
       if (!again) throw error
       const failedAt = Date.now()
       await pause(waitBeforeRetry(failuresBefore))
-      // Android stops the clock of an app in the background: this is then the moment of its return.
+      // Android stops the timers of an app in the background. So this may be hours later, when the user comes back.
       if (Date.now() - failedAt > TOO_LATE) throw error
     }
   }
 }
 
-/** What the cache does otherwise than it would by itself. */
+/** The query client of the library, with two changes. */
 class RegisterQueryClient extends QueryClient {
   /**
-   * A read that is under way is not cut off: its answer comes over the line all the same, and on a busy evening none would
-   * ever be taken. However many changes come meanwhile, one more read follows it. Whoever has shown a change of their own
-   * already says `cancelRefetch: true`: the older answer would take it back for a moment.
+   * The library would cancel a read that is under way and start again at every change. On a busy evening none would
+   * ever finish. Here the read finishes, and one more follows it, however many changes have come meanwhile. Callers
+   * that have already put their own change into the cache pass `cancelRefetch: true`, so that the older answer does
+   * not take it back for a moment.
    */
   override async refetchQueries(...[filters, options]: Parameters<QueryClient['refetchQueries']>) {
     if (options?.cancelRefetch !== undefined) return super.refetchQueries(filters, options)
@@ -111,9 +115,8 @@ class RegisterQueryClient extends QueryClient {
   }
 
   /**
-   * Between two attempts the cache would let a change wait while the app is in the background, and send it by itself
-   * later, when the cashier has long done it again. Here all attempts of a mutation are one to the cache: they end, and the
-   * caller hears how.
+   * When the app goes into the background between two attempts, the library would send the change much later, when
+   * the cashier has long repeated it. So all attempts are one to the library. They end, and the caller hears how.
    */
   override defaultMutationOptions<T extends MutationOptions<unknown, Error, unknown>>(options?: T): T {
     const defaulted = super.defaultMutationOptions(options)
@@ -127,8 +130,8 @@ class RegisterQueryClient extends QueryClient {
   }
 }
 
-// By itself the cache would follow the browser's connection: offline, a failed read or write would then wait
-// for the network instead of failing over to the data on the device.
+// The library would stop all reads and writes while the browser is offline. Here they fail at once, and callers turn
+// to the data on the device.
 onlineManager.setEventListener(() => undefined)
 
 export const queryClient = new RegisterQueryClient({
@@ -148,7 +151,6 @@ export const queryClient = new RegisterQueryClient({
   },
 })
 
-/** Tells the cache whether the app is in the foreground. */
 export const setQueryCacheFocused = (focused: boolean): void => focusManager.setFocused(focused)
 
 let isOnline = true

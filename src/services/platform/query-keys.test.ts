@@ -44,7 +44,7 @@ describe('refreshing', () => {
       refreshed: ['drinksHere'],
     },
     {
-      by: 'a category, the location not being known',
+      by: 'a category, without a location',
       key: invalidationHelpers.invalidateItemsByCategory('drinks', null),
       refreshed: ['drinksHere', 'drinksThere'],
     },

@@ -2,9 +2,8 @@ type Filters = Readonly<Record<string, unknown>>
 type Id = string | null | undefined
 
 /**
- * The object element of a key. A key without a field covers every value of it, so a missing argument leaves no
- * field behind, not even an empty one. No location means every location; any other null is a value: the top
- * categories are those whose `parentId` is null.
+ * The filters of a key. A key without a field covers all values of that field, so a missing argument leaves the field
+ * out. A missing location means every location. Any other null is a value: `parentId: null` finds the top categories.
  */
 const fields = (values: Filters): Filters =>
   Object.fromEntries(
@@ -13,7 +12,7 @@ const fields = (values: Filters): Filters =>
     ),
   )
 
-/** The members that the families share; `list` answers the key of one filtered list. */
+/** The keys that every family has. `list` is the key of one filtered list. */
 const family = <Root extends string>(root: Root) => ({
   all: () => [root] as const,
   lists: () => [root, 'list'] as const,
@@ -35,7 +34,7 @@ const variations = family('variations')
 const customers = family('customers')
 const locations = family('locations')
 
-/** Units are kept apart by user from the second element on. */
+/** The user is part of the key, so that two users never share units. */
 const unitsOf = (userId: Id) => ['units', { userId: userId || 'no-user' }] as const
 
 export const teamQueryKeys = {
@@ -66,7 +65,7 @@ export const queryKeys = {
     ...departments,
     withCounts: (locationId?: Id, includeInactive = false) =>
       departments.list({ withCounts: true, locationId, includeInactive: includeInactive || undefined }),
-    /** Outside the family: an assignment would download them once more as their sheet closes. */
+    /** Not in the team family: with it, saving an assignment would load them again while their sheet closes. */
     candidates: (sort: string, departmentId: string, locationId?: Id) =>
       ['department-candidates', sort, departmentId, locationId] as const,
   },

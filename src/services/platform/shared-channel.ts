@@ -10,8 +10,8 @@ export type RowChange = RealtimePostgresChangesPayload<Record<string, unknown>>
 export interface FollowedTable {
   table: keyof Database['public']['Tables']
   /**
-   * The backend takes one condition: "location_id=eq.…". Without one it checks each change for every listener of every
-   * shop, and tells them all of deleted rows: null is for what is meant for everybody.
+   * One condition, such as "location_id=eq.…". With null the backend checks every change for every listener of every
+   * shop, and tells all of them of deleted rows. So null is only for tables that are meant for everybody.
    */
   filter: string | null
   event?: 'INSERT' | 'UPDATE' | 'DELETE'
@@ -21,14 +21,14 @@ export interface Listener {
   name: string
   tables: FollowedTable[]
   onChange: (change: RowChange) => void
-  /** For the first time or again: nobody told of what changed before. */
+  /** The feed has just connected, for the first time or again. Earlier changes were not told. */
   onLive: () => void
   /** "SUBSCRIBED", "CHANNEL_ERROR", "TIMED_OUT" or "CLOSED". */
   onStatus?: (status: string) => void
 }
 
-// Each channel sends the sign-in token, once when it is joined and again whenever the token is renewed, and a start opens
-// a dozen feeds. So those that begin together share one.
+// A start opens a dozen feeds. Each channel sends the sign-in token when it is joined and whenever the token is
+// renewed. So feeds that begin within a second share one channel.
 
 const GATHER_MS = 1000
 const REJOIN_MS = 10_000
@@ -56,7 +56,7 @@ function join(listeners: Set<Listener>) {
   const close = () => void supabase.removeChannel(channel)
   const tellAll = (status: string) => [...listeners].forEach(({ onStatus }) => onStatus?.(status))
 
-  /** Gives up this channel for others. */
+  /** Closes this channel. Its listeners go on in others. */
   function move(onwards: (rest: Set<Listener>) => void) {
     const rest = new Set(listeners)
     listeners.clear()
@@ -73,26 +73,26 @@ function join(listeners: Set<Listener>) {
       const feed = { event: event as '*', schema: 'public', table, ...(filter && { filter }) }
       channel.on('postgres_changes', feed, (change) => {
         if (listeners.has(listener)) listener.onChange(change)
-        // Whoever wanted this has left, and a channel can't give up a single table: the others go on without it.
+        // This table's listener has left, and a channel can't drop one table. The others move to a new channel.
         else if (listeners.size > 0) move(gather)
       })
     }
   }
-  // Joining the channel is not enough: the backend begins to follow the tables a moment later.
+  // The backend begins to follow the tables a moment after the channel is joined.
   channel.on('system', {}, ({ extension, status }) => {
     if (extension !== 'postgres_changes') return
     if (status === 'ok') [...listeners].forEach(({ onLive }) => onLive())
-    // One table that the backend does not tell of silences all of a channel.
+    // If the backend does not follow one of the tables, all of the channel is silent. So each listener gets its own.
     else if (listeners.size > 1) move((rest) => rest.forEach((listener) => join(new Set([listener]))))
   })
   channel.subscribe((status) => {
     tellAll(status)
-    // The backend closes the channel of a session that has ended. The client never joins one again after that.
+    // The backend closes the channel when the session ends. The client never rejoins it by itself.
     if (status === 'CLOSED' && listeners.size > 0) setTimeout(() => gather(listeners), REJOIN_MS)
   })
 }
 
-/** Gives the function that ends this. */
+/** Returns the function that stops it. */
 export function listen(listener: Listener): () => void {
   gather([listener])
   return () => leave.get(listener)?.()

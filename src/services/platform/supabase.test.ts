@@ -107,7 +107,7 @@ test.each([
     await LargeSecureStore.setItem(supabase.auth['storageKey'], JSON.stringify(ended))
     const read = () => supabase.from('profiles').select('id')
 
-    // Each try takes all the time that the client has for a renewal.
+    // Each try takes as long as the client allows for a renewal.
     const { now } = Date
     let late = 0
     const clock = jest.spyOn(Date, 'now').mockImplementation(() => now() + late)

@@ -13,7 +13,7 @@ import { mayDeviceBeOnline } from './online'
 export const supabaseUrl = settings.supabaseUrl
 export const supabaseAnonKey = settings.supabaseAnonKey
 
-/** A request over a dead link would never end by itself, and its caller never turn to the data on the device. */
+/** Over a dead connection a request would never end, and its caller would never use the data on the device. */
 const LIMIT_MS = 20_000
 
 type Options = SupabaseClientOptions<'public'>
@@ -23,7 +23,7 @@ type Auth = AuthOptions & Required<Pick<AuthOptions, 'storage'>>
 
 function connect(url: string, key: string, auth: Auth, transport?: unknown) {
   async function renewSession(): Promise<string> {
-    // The client would not try again before that minute is over.
+    // Otherwise the client would wait a minute before its next try.
     client.auth['lastRefreshFailure'] = null
     const { data } = await client.auth.getSession()
     if (!data.session) throw noAnswer()
@@ -31,8 +31,9 @@ function connect(url: string, key: string, auth: Auth, transport?: unknown) {
   }
 
   /**
-   * For a minute after a failed renewal of the session, the client asks as a stranger, whom the backend refuses
-   * everything. That is no verdict on a ticket or a sale: either the session is renewed now, or nobody has answered.
+   * For a minute after the session could not be renewed, the client sends requests without it. The backend refuses
+   * them all, which would look like a refusal of the ticket or sale itself. So the session is renewed here first. If
+   * that fails, it counts as no answer.
    */
   const fetchAsUser: typeof fetch = async (input, init) => {
     const headers = new Headers(init?.headers)
@@ -40,7 +41,7 @@ function connect(url: string, key: string, auth: Auth, transport?: unknown) {
       headers.get('Authorization') === `Bearer ${key}` && !String(input).includes('/auth/v1/')
     if (!isStranger || !(await auth.storage.getItem(client.auth['storageKey'])))
       return backendFetch(input, init)
-    // Whoever asked has given up while the client tried to renew the session.
+    // The caller may have stopped waiting while the client tried to renew the session.
     if (init?.signal?.aborted || !(await mayDeviceBeOnline())) throw noAnswer()
     headers.set('Authorization', `Bearer ${await renewSession()}`)
     return backendFetch(input, { ...init, headers })
@@ -53,10 +54,10 @@ function connect(url: string, key: string, auth: Auth, transport?: unknown) {
     realtime: { transport: transport as NonNullable<Options['realtime']>['transport'] },
   })
   const { rest } = client as unknown as { rest: { retry: boolean; fetch: typeof fetch } }
-  // Nor may that caller wait for the 7 seconds in which the library repeats a failed read. It offers the switch
-  // only one request at a time; pass it to `createClient` when that takes it.
+  // The library repeats a failed read for 7 seconds, and a cashier would wait. It has a switch for single requests
+  // only. When `createClient` takes one, use that.
   rest.retry = false
-  // Its own limit does not end the wait for a session that is being renewed, which takes up to 40 seconds.
+  // The library's own limit leaves out the wait for a session that is being renewed, which takes up to 40 seconds.
   const ask = rest.fetch
   rest.fetch = (input, init) =>
     withTimeLimit(ask(input, init), LIMIT_MS, () => {
@@ -82,16 +83,19 @@ function createBackendClient(): SupabaseClient<Database> {
     return client
   } catch (error) {
     console.error('Failed to initialize Supabase client:', error)
-    // Every call of this one fails, so that callers go on without a backend: no name under .invalid exists.
+    // Without settings the app goes on offline: every call of this client fails, as no name under .invalid exists.
     const auth = { storage: asyncStore, autoRefreshToken: false, persistSession: false }
     return connect('https://backend.invalid', 'placeholder', auth, NoSocket)
   }
 }
 
-/** The one client of the backend. */
+/** The register's backend client. */
 export const supabase = createBackendClient()
 
-/** Beside it, for somebody who proves an account: its session is kept nowhere, and leaves the register's as it is. */
+/**
+ * A second client, for somebody who proves an account with a password. Its session is not stored, and the register's
+ * stays as it is.
+ */
 export const createPassingClient = (): SupabaseClient<Database> =>
   connect(supabaseUrl, supabaseAnonKey, {
     storage: { getItem: () => null, setItem: () => undefined, removeItem: () => undefined },

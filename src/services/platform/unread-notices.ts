@@ -2,8 +2,8 @@ import type { showAlert } from '@/services/platform/device/alert'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 
-// Whoever has not read that a sale is paid would charge it again, or keep what is to be given back. So such a notice
-// comes back after a restart, until somebody has pressed "OK".
+// A cashier who has not read that a sale is already paid would charge it again. So such a notice comes back after a
+// restart, until somebody presses "OK".
 
 type Notice = [title: string, message: string]
 
@@ -30,7 +30,7 @@ export function tellUntilRead(alert: typeof showAlert, title: string, message: s
   show(alert, [title, message])
 }
 
-/** Those of an earlier run. */
+/** Shows the notices that nobody has read before the app was restarted. */
 export function tellUnread(alert: typeof showAlert): void {
   for (const notice of listUnread()) if (!shown.has(notice[1])) show(alert, notice)
 }

@@ -3,7 +3,7 @@ import type { PickedFile } from '@/types/files'
 import { readFileBytes } from './device/files'
 import { supabase } from './supabase'
 
-/** Up to five letters or digits after the last dot of the last segment: nothing else of a name may reach a path. */
+/** The extension of a file name: up to five letters or digits. Nothing else of the name can get into a path. */
 export const extensionOf = (name: string, fallback: string): string =>
   /\.([a-z\d]{1,5})$/i.exec(name)?.[1] ?? fallback
 
@@ -14,7 +14,7 @@ interface Upload {
   contentType?: string
 }
 
-/** Stores a new object, never in place of another, and gives its public address. */
+/** Never replaces a file that is there. Returns the public address. */
 export async function uploadFile({ bucket, path, file, contentType }: Upload): Promise<string> {
   const bytes = await readFileBytes(file.uri)
   const storage = supabase.storage.from(bucket)

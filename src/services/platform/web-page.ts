@@ -1,6 +1,6 @@
 /**
- * The backend never answers with a page. A hotel's Wi-Fi does so until somebody has signed in to it, and a gateway whose
- * service is down: that is no answer, whatever its status says.
+ * The backend never answers with a web page. A hotel's Wi-Fi does, until somebody signs in to it, and so does a
+ * gateway whose service is down. Whatever the status says, that counts as no answer.
  */
 export const isWebPage = ({ headers }: Response): boolean =>
   Boolean(headers.get('content-type')?.includes('text/html'))

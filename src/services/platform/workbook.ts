@@ -15,20 +15,20 @@ export const MIME_TYPES = {
 
 export type SheetFormat = keyof typeof MIME_TYPES
 
-// Half a megabyte that most days never need.
+// Loaded when it is first needed: it is half a megabyte.
 const loadLibrary = () => import('@e965/xlsx')
 type Utils = Awaited<ReturnType<typeof loadLibrary>>['utils']
 
 function valueOf({ t, v, z }: CellObject = { t: 'z' }): ReadCell {
-  // The value of a failed formula is the number of its error, which would pass for an amount.
+  // A failed formula has the number of its error as its value, which would look like an amount.
   if (t === 'e') return '#ERROR'
-  // A format of zeros shows the zeros that a barcode begins with.
+  // A barcode such as 00123 is the number 123 in a format of zeros.
   return Number.isInteger(v) && /^00+$/.test(String(z)) ? String(v).padStart(String(z).length, '0') : v
 }
 
 /**
- * The first sheet of an XLSX or XLS file from A1, with typed values. Throws when the file is broken. Goes by the cells
- * that are there: the size that a sheet claims may be a billion of them.
+ * The first sheet of an XLSX or XLS file from A1, with typed values. Throws when the file is broken. It goes by the
+ * cells that are there, since a sheet may claim a billion of them.
  */
 export async function readWorkbook(bytes: Uint8Array): Promise<ReadCell[][]> {
   const { read } = await loadLibrary()
@@ -39,10 +39,10 @@ export async function readWorkbook(bytes: Uint8Array): Promise<ReadCell[][]> {
 }
 
 const DAY_MS = 86_400_000
-/** 1970 as a spreadsheet counts days. */
+/** 1 January 1970 in a spreadsheet, which counts days. */
 const FIRST_DAY = 25_569
 
-/** A spreadsheet's times have no zone: it shows the clock of this device. */
+/** A spreadsheet's times have no zone, so this writes what the device's clock shows. */
 const toSerial = (date: Date): number =>
   (date.getTime() - date.getTimezoneOffset() * 60_000) / DAY_MS + FIRST_DAY
 
@@ -59,7 +59,7 @@ function toCell(value: Cell | Date, format?: NumberFormat): CellObject | Cell {
 
 const [NARROWEST, WIDEST] = [8, 60]
 
-/** In characters. */
+/** The width of a column, in characters. */
 function widthOf(value: Cell | Date, format?: NumberFormat): number {
   if (value instanceof Date) return 'yyyy-mm-dd hh:mm'.length
   if (typeof value !== 'number' || !format) return String(value ?? '').length

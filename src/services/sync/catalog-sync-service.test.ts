@@ -12,7 +12,7 @@ import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
 
 import { getCatalogSyncQueueStatus, syncPendingCatalogMutations } from './catalog-sync-service'
-import { pruneSettledChanges, pushOutbox } from './outbox-push'
+import { pruneSettledChanges, sendOutbox } from './send-outbox'
 
 let userId: string
 
@@ -163,7 +163,8 @@ test('sales and counts of one variation reach the backend in the order in which 
   await queue('pos_variations', id, 'update', count, at(30))
   await sell(40, 48)
 
-  // The first sale does not get through: the count would undo it later, so it waits, and the last sale behind it.
+  // The first sale fails to arrive. The count waits for it, or the sale would lower what was counted; the last sale
+  // waits for the count.
   await failNext(userId, 'POST', 'rpc/record_inventory_movements', 'drop')
   expect(await syncPendingCatalogMutations()).toMatchObject({ pending: 1, failed: 1 })
   expect(await syncPendingInventoryMovements(userId)).toEqual({ synced: 1, pending: 2 })
@@ -180,7 +181,7 @@ test('a customer saved offline arrives without the totals that the backend count
   const customer = { id, first_name: 'Asha', user_id: userId, subscribe_to_marketing: 1, total_visits: 3 }
   await writeTransaction((tx) => insertRows(tx, 'customers', [customer]))
   await queue('customers', id, 'insert', customer)
-  expect(await pushOutbox(['customers'])).toEqual({ ...done, completed: 1 })
+  expect(await sendOutbox(['customers'])).toEqual({ ...done, completed: 1 })
   const { data } = await supabase.from('customers').select().eq('id', id).single()
   expect(data).toMatchObject({ first_name: 'Asha', subscribe_to_marketing: true, total_visits: 0 })
 })

@@ -2,12 +2,12 @@ import { catalogTables } from '@/services/platform/database/catalog-tables'
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import type { CatalogQueueStatus } from '@/types/sync'
 
-import { pushOutbox } from './outbox-push'
+import { sendOutbox } from './send-outbox'
 
 const tables = Object.keys(catalogTables)
 
 /** Sends the catalog edits that wait on this device. Never throws: each failure stays with its row. */
-export const syncPendingCatalogMutations = () => pushOutbox(tables)
+export const syncPendingCatalogMutations = () => sendOutbox(tables)
 
 export async function getCatalogSyncQueueStatus(): Promise<CatalogQueueStatus> {
   const counts = await executeSelectQuery<{ status: string; count: number }>(
@@ -19,7 +19,7 @@ export async function getCatalogSyncQueueStatus(): Promise<CatalogQueueStatus> {
   return { pending: countOf('pending'), failed: countOf('failed') }
 }
 
-/** The refresh that follows takes no more than what has changed by itself. */
+/** Always asks for the full refresh, which itself reads only what has changed. */
 export const pullCatalogDeltas = async (_userId: string, _locationId: string) => ({
   applied: 0,
   revision: 0,

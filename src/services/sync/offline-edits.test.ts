@@ -7,7 +7,7 @@ import { randomUUID } from '@/services/platform/device/random'
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 
-import { pushOutbox } from './outbox-push'
+import { sendOutbox } from './send-outbox'
 
 const told: string[] = []
 
@@ -76,7 +76,7 @@ describe.each(ENTITIES)('an offline edit in $table', ({ table, row, mine, theirs
   test('leaves alone what was changed elsewhere meanwhile', async () => {
     const record = await editOffline()
     await record.change(beside)
-    expect(await pushOutbox([table])).toMatchObject({ completed: 1 })
+    expect(await sendOutbox([table])).toMatchObject({ completed: 1 })
     expect(await record.read()).toMatchObject({ ...mine, ...beside })
     expect(told).toEqual([])
   })
@@ -84,7 +84,7 @@ describe.each(ENTITIES)('an offline edit in $table', ({ table, row, mine, theirs
   test('gives way to a later change of the same field, and the staff hears of it', async () => {
     const record = await editOffline()
     await record.change(theirs)
-    expect(await pushOutbox([table])).toMatchObject({ superseded: 1 })
+    expect(await sendOutbox([table])).toMatchObject({ superseded: 1 })
     expect(await record.read()).toMatchObject(theirs)
     expect(told).toEqual([expect.stringMatching(/^\w+: [\w ]+\. It was changed later/)])
     expect(told[0]).toContain(String(Object.values(mine)[0]))
@@ -93,7 +93,7 @@ describe.each(ENTITIES)('an offline edit in $table', ({ table, row, mine, theirs
   test('of a record that was deleted elsewhere is told, not reported as sent', async () => {
     const record = await editOffline()
     await record.remove()
-    expect(await pushOutbox([table])).toMatchObject({ completed: 0, failed: 1 })
+    expect(await sendOutbox([table])).toMatchObject({ completed: 0, failed: 1 })
     expect(told).toEqual([expect.stringContaining('It was deleted meanwhile.')])
   })
 })
@@ -108,7 +108,7 @@ test('an item moved offline into a category that is gone keeps its new price, an
     .throwOnError()
   await cacheRows('pos_items', [data], 'synced')
   await updateRecord('pos_items', id, { price: 6, category_id: randomUUID() })
-  expect(await pushOutbox(['pos_items'])).toMatchObject({ completed: 1 })
+  expect(await sendOutbox(['pos_items'])).toMatchObject({ completed: 1 })
   expect(told).toEqual(['Soda: Category. What was chosen has been deleted. Please choose again.'])
   const stored = await supabase.from('pos_items').select().eq('id', id).single()
   expect(stored.data).toMatchObject({ price: 6, category_id: null })
@@ -126,7 +126,7 @@ test('what is refused for good is told after the last try', async () => {
   await updateRecord('pos_items', id, { price: 'six' })
   for (let run = 0; run < 5; run++) {
     expect(told).toEqual([])
-    await pushOutbox(['pos_items'])
+    await sendOutbox(['pos_items'])
   }
   expect(told).toEqual(['Soda: Price six. The backend does not accept it. Please make it again.'])
   expect(await executeSelectQuery('SELECT status FROM sync_queue WHERE record_id = ?', [id])).toEqual([

@@ -3,7 +3,7 @@ import { goOnline, openShop, signInNewOwner } from '@test/owner-session'
 import { randomUUID } from 'node:crypto'
 
 import { signUpOwner } from '@test/backend'
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { aPayment } from '@test/sales'
 import { until } from '@test/until'
 import { teamService } from '@/services/domain/team-service'
@@ -118,7 +118,7 @@ test.each([
   'orders are sent first, but for items that they may name: with new $waits',
   async ({ waits, row, order }) => {
     const locationId = openShop()
-    // Each order also asks for a push of its own.
+    // Each order also asks for a ticket sync of its own.
     jest.spyOn(ticketSyncService, 'requestTicketSync').mockImplementation()
     const id = randomUUID()
     await insertRecord(waits, { id, name: 'Bread', user_id: userId, ...row })

@@ -1,6 +1,6 @@
 import { settings } from '@/constants/settings'
 import { mayDeviceBeOnline } from '@/services/platform/online'
-import { findSignedInUser } from '@/services/platform/push-pending'
+import { findSignedInUser } from '@/services/platform/sending'
 import { settleLoyalty } from '@/services/domain/loyalty-service/accrual'
 import { teamService } from '@/services/domain/team-service'
 import { settlePendingMobileMoneyPayments } from '@/services/domain/payments/kenya/payment-status'
@@ -18,7 +18,7 @@ import {
   syncPendingCatalogMutations,
 } from './catalog-sync-service'
 import { syncOfflineData } from './offline-data-sync'
-import { pruneSettledChanges, pushOutbox } from './outbox-push'
+import { pruneSettledChanges, sendOutbox } from './send-outbox'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { messageOf } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
@@ -26,7 +26,7 @@ import { createSingleFlight } from '@/utils/single-flight'
 /** Reloads the catalog of a location. It stands in a higher layer, so the caller passes it in. */
 export type RefreshCatalog = (userId: string, locationId: string) => Promise<unknown>
 
-const nothingPushed: CatalogSyncResult = { pending: 0, completed: 0, failed: 0, superseded: 0 }
+const nothingSent: CatalogSyncResult = { pending: 0, completed: 0, failed: 0, superseded: 0 }
 
 async function renewCatalog(
   userId: string,
@@ -53,18 +53,18 @@ const hasNewItems = async () =>
   )
 
 async function sendEverything(userId: string, refreshCatalog?: RefreshCatalog) {
-  // Guests wait for what was ordered. Only an item that was created here goes before it: an order may name it.
+  // Tickets go first, since guests wait for their food. Only new items go before them: a ticket may name one.
   if (!(await hasNewItems())) await ticketSyncService.syncPendingTickets()
   const catalogResult = settings.performanceFeatures.catalogQueueSync
     ? await syncPendingCatalogMutations()
-    : nothingPushed
-  // Before the sales: one whose customer the backend does not know has to be sent twice.
-  await pushOutbox(['customers'])
+    : nothingSent
+  // Before the sales: a sale whose customer the backend does not have must be sent twice.
+  await sendOutbox(['customers'])
   await ticketSyncService.syncPendingTickets()
-  // Worked hours hold up no money: a sign-out over a slow line would leave the sales behind.
+  // Sales do not wait for the clock sessions: over a slow line, a sign-out would leave them behind.
   const selling = syncOfflineData(userId)
   await teamService.syncOfflineClockSessions().finally(() => selling)
-  // A sale that was there before its shift is sent once more, for the link.
+  // A sale that arrived before its shift is sent once more, to be linked to it.
   await syncPendingOfflinePayments(userId).catch((error) =>
     console.error('Error linking sales to their shifts:', error),
   )
@@ -79,7 +79,7 @@ async function sendEverything(userId: string, refreshCatalog?: RefreshCatalog) {
 async function run(userId: string, refreshCatalog?: RefreshCatalog): Promise<boolean> {
   const startedAt = Date.now()
   if (!(await mayDeviceBeOnline())) return false
-  // After an offline start the client has none, and the backend would refuse every row.
+  // After an offline start the client has no session, and the backend would refuse every row.
   if (!(await ensureOnlineSupabaseSession()) || (await findSignedInUser()) !== userId) return false
 
   appEvents.emit('pos_pending_sync_started', { userId, timestamp: Date.now() })
@@ -99,7 +99,7 @@ const syncRun = createSingleFlight<boolean>()
 let isRenewingCatalog = false
 
 /**
- * Sends what waits on this device, then renews the catalog when given the way to. False when it could not begin.
+ * Sends what waits on this device, then reloads the catalog with `refreshCatalog`. False when it could not begin.
  * One run at a time: a call during a run gets that run's result, unless it wants the catalog and that run does not.
  */
 async function syncDataForUser(userId: string, refreshCatalog?: RefreshCatalog): Promise<boolean> {

@@ -12,21 +12,21 @@ beforeEach(async () => {
 
 test.each([
   { why: 'nothing stored follows the device', selectedMode: 'system', mode: 'light' },
-  { why: 'a stored mode holds', fast: 'dark', selectedMode: 'dark', mode: 'dark', kept: 'dark' },
+  { why: 'a stored mode holds', fast: 'dark', selectedMode: 'dark', mode: 'dark', stored: 'dark' },
   {
     why: 'an earlier version’s choice moves over',
     older: 'dark',
     selectedMode: 'dark',
     mode: 'dark',
-    kept: 'dark',
+    stored: 'dark',
   },
   { why: 'what is no mode is dropped', fast: 'blue', selectedMode: 'system', mode: 'light' },
-])('loadTheme: $why', async ({ fast, older, selectedMode, mode, kept }) => {
+])('loadTheme: $why', async ({ fast, older, selectedMode, mode, stored }) => {
   if (fast) kvStorage.setString('themeMode', fast)
   if (older) await asyncStore.setItem('themeMode', older)
   await loadTheme()
   expect(store.getState().theme).toEqual({ selectedMode, mode })
-  expect(kvStorage.getString('themeMode')).toBe(kept)
+  expect(kvStorage.getString('themeMode')).toBe(stored)
 })
 
 test('a choice is stored at once, and "system" needs no entry', () => {

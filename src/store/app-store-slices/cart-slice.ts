@@ -86,11 +86,11 @@ export const createCartSlice: StateCreator<CartSlice> = (set, get) => {
     addToCart: (item, variation, quantity = 1) => {
       const { items } = get().cart
       const added = newLine(item, variation, quantity)
-      const known = items.find((line) => line.variation_id === added.variation_id)
-      if (!known) return update({ items: [...items, added] })
-      const total = known.quantity + quantity
-      const grown = { ...known, quantity: total, totalPrice: total * (variation?.price ?? known.price) }
-      update({ items: items.map((line) => (line === known ? grown : line)) })
+      const inCart = items.find((line) => line.variation_id === added.variation_id)
+      if (!inCart) return update({ items: [...items, added] })
+      const total = inCart.quantity + quantity
+      const grown = { ...inCart, quantity: total, totalPrice: total * (variation?.price ?? inCart.price) }
+      update({ items: items.map((line) => (line === inCart ? grown : line)) })
     },
     removeFromCart: (itemId, variationId) => {
       const isRemoved = isLineOf(itemId, variationId)

@@ -32,9 +32,9 @@ export function moveDepartments(
   return profiles.map((profile) => {
     if (profile.id === profileId) return { ...withDepartments(profile, moved), updatedAt: now }
     if (!isKitchenProfile(profile)) return profile
-    const held = departmentsOf(profile)
-    const kept = held.filter((id) => !moved.includes(id))
-    return kept.length === held.length ? profile : { ...withDepartments(profile, kept), updatedAt: now }
+    const assigned = departmentsOf(profile)
+    const left = assigned.filter((id) => !moved.includes(id))
+    return left.length === assigned.length ? profile : { ...withDepartments(profile, left), updatedAt: now }
   })
 }
 

@@ -26,7 +26,7 @@ beforeEach(() => {
 })
 afterEach(() => jest.restoreAllMocks())
 
-test('only segment, filters and page are kept for a restart; a new filter starts on page 1', async () => {
+test('only segment, filters and page outlast a restart; a new filter starts on page 1', async () => {
   store().setActiveKitchenStatus('completed')
   store().setTicketDetailVisible(true, tickets[0])
   store().updatePagination({ currentPage: 3, totalPages: 4 })
@@ -39,15 +39,15 @@ test('only segment, filters and page are kept for a restart; a new filter starts
 })
 
 test.each([
-  { filters: {}, kept: 'abc' },
-  { filters: { status: 'active' as const }, kept: 'ab' },
-  { filters: { assignedTo: 'ada' }, kept: 'a' },
-  { filters: { createdBy: 'ben' }, kept: 'b' },
-  { filters: { searchQuery: 'zaWA' }, kept: 'b' },
-  { filters: { dateFrom: '2025-03-02T10:00:00.000Z', dateTo: '2025-03-02T10:00:00.000Z' }, kept: 'b' },
-])('$filters keeps $kept', ({ filters, kept }) => {
+  { filters: {}, shown: 'abc' },
+  { filters: { status: 'active' as const }, shown: 'ab' },
+  { filters: { assignedTo: 'ada' }, shown: 'a' },
+  { filters: { createdBy: 'ben' }, shown: 'b' },
+  { filters: { searchQuery: 'zaWA' }, shown: 'b' },
+  { filters: { dateFrom: '2025-03-02T10:00:00.000Z', dateTo: '2025-03-02T10:00:00.000Z' }, shown: 'b' },
+])('$filters shows $shown', ({ filters, shown }) => {
   store().updateFilters(filters)
-  expect(idsOf(store().getFilteredTickets())).toBe(kept)
+  expect(idsOf(store().getFilteredTickets())).toBe(shown)
 })
 
 test('a change reaches the list and the map, and leaves earlier readers their values', () => {

@@ -5,7 +5,7 @@ export interface Mail {
   text: string
 }
 
-/** What a function needs from its host: the hosted project, or the local backend. */
+/** What a function gets from its host: the hosted project or the local backend. */
 export interface FunctionEnvironment {
   supabaseUrl: string
   anonKey: string

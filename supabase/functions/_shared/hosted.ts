@@ -6,7 +6,7 @@ function setting(name: string): string {
   return value
 }
 
-/** The platform now names its keys, and lists them as JSON. Projects from before have one of each kind. */
+/** New projects list their keys as JSON, by name. Older ones have one of each kind. */
 function key(list: string, single: string): string {
   const keys = JSON.parse(Deno.env.get(list) || '{}') as { default?: string }
   return keys.default || setting(single)

@@ -1,4 +1,4 @@
-/** An answer other than success: its text is for the caller. */
+/** A refusal. The caller gets its text. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -8,12 +8,12 @@ export class Refusal extends Error {
   }
 }
 
-// The register also runs in a browser, on another host than the functions.
+// The register also runs in a browser, from another host than the functions.
 const CORS = { 'access-control-allow-origin': '*', 'access-control-allow-methods': 'POST, OPTIONS' }
 
 const answer = (body: object, status: number) => Response.json(body, { status, headers: CORS })
 
-/** Answers POST requests: with what `work` returns, or with {error} for what it throws. */
+/** Answers POST requests with what `work` returns, or with {error} when it throws. */
 export function answering(work: (request: Request) => Promise<object>) {
   return async (request: Request): Promise<Response> => {
     if (request.method === 'OPTIONS') {
@@ -39,7 +39,7 @@ export async function readBody(request: Request): Promise<Record<string, unknown
   }
 }
 
-/** Counted as it arrives: a sender need not announce its length, nor tell the truth about it. */
+/** Counts the bytes as they arrive, since a sender may announce a wrong length or none. */
 export async function readText(request: Request, mostBytes: number): Promise<string> {
   const reader = request.body?.getReader()
   const decoder = new TextDecoder()

@@ -4,7 +4,7 @@ import { callRest } from './project.ts'
 
 const MAILS_AN_HOUR = 60
 
-/** The token of the signed-in caller, who must be the account that the request names. */
+/** Returns the signed-in caller's token. The caller must be the account in the request. */
 export async function checkCaller(
   { supabaseUrl, anonKey }: FunctionEnvironment,
   request: Request,
@@ -21,7 +21,7 @@ export async function checkCaller(
   return { id, token }
 }
 
-/** One address: several in one text would pass the limit as one mail. */
+/** Only one address. Several in one text would count as one mail. */
 export function readAddress(value: unknown): string {
   if (typeof value !== 'string' || !/^[^\s@,;]+@[^\s@,;]+\.[^\s@,;]+$/.test(value)) {
     throw new Refusal(400, 'Please enter a valid email address')
@@ -32,7 +32,7 @@ export function readAddress(value: unknown): string {
 export async function sendWithinLimit(env: FunctionEnvironment, userId: string, mail: Mail): Promise<void> {
   const asOperator = <T>(method: 'GET' | 'POST' | 'DELETE', path: string, body?: object) =>
     callRest<T>(env, env.serviceRoleKey, method, path, body)
-  // Noted first, so that mails sent at the same time count each other.
+  // This is stored first, so that mails sent at the same time count each other.
   const [noted] = await asOperator<{ id: string }[]>('POST', 'email_log', {
     user_id: userId,
     recipient: mail.to,

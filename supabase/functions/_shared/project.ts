@@ -1,10 +1,10 @@
 import type { FunctionEnvironment } from './environment.ts'
 
-/** The database refuses a whole body over a zero character or half an emoji: they are left out. */
+/** Removes zero characters and halves of emoji, for which the database refuses the whole body. */
 const toStorableJson = (body: object) =>
   JSON.stringify(body).replace(/\\(?:(u0000|ud[89a-f]..)|.)/g, (sign, unstorable) => (unstorable ? '' : sign))
 
-/** Calls the project's REST interface as the bearer of a key or a session's token; answers the rows. */
+/** Calls the project's REST interface with a key or a session's token. Returns the rows. */
 export async function callRest<T>(
   { supabaseUrl, anonKey, serviceRoleKey }: FunctionEnvironment,
   token: string,
@@ -16,7 +16,7 @@ export async function callRest<T>(
     method,
     headers: {
       apikey: token === serviceRoleKey ? serviceRoleKey : anonKey,
-      // A named key is no token.
+      // A named key is not a token.
       ...(!token.startsWith('sb_') && { authorization: `Bearer ${token}` }),
       'content-type': 'application/json',
       prefer: 'return=representation',

@@ -20,15 +20,18 @@ interface Payment {
   amount: number
 }
 
-const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
+const isThere = (value: unknown) => value !== undefined && value !== null && value !== ''
 function textOf(value: unknown): string | null {
-  if (!isGiven(value)) return null
+  if (!isThere(value)) return null
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
 const MOST_BYTES = 64 * 1024
 
-/** Only the token proves who calls: a reference can be guessed, and the digest is the same for every shop on one day. */
+/**
+ * Only the token proves that the gateway is calling. A reference can be guessed, and the digest is the same for every
+ * shop on one day.
+ */
 async function findPayment(env: FunctionEnvironment, token: string | null): Promise<Payment | null> {
   if (!token || !/^[\w-]+$/.test(token)) return null
   const path = 'rpc/find_payment_by_callback_token'
@@ -39,9 +42,9 @@ async function findPayment(env: FunctionEnvironment, token: string | null): Prom
 const isAbout = (payment: Payment, { reference, hash, amount }: Callback) =>
   textOf(reference) === payment.reference &&
   hash === payment.hash &&
-  (!isGiven(amount) || Number(amount) === Number(payment.amount))
+  (!isThere(amount) || Number(amount) === Number(payment.amount))
 
-/** Only a payment that still waits takes the gateway's word. */
+/** The gateway's result only counts for a payment that still waits. */
 async function settle(env: FunctionEnvironment, { id }: Payment, callback: Callback) {
   const code = textOf(callback.response_code)
   if (code === null) return
@@ -82,9 +85,9 @@ export const createHandler = (env: FunctionEnvironment) =>
     const payload = await readPayload(request)
     const callback = Object(payload) as Callback
     const payment = await findPayment(env, new URL(request.url).searchParams.get('token'))
-    // The same answer as to any other call, so that it tells nothing about a token.
+    // The answer is always the same, so that nobody can try out tokens.
     if (!payment) return { received: true }
-    // The money first: whatever is wrong with the record of a call must not keep its payment waiting.
+    // The payment comes first. It must not wait because the call cannot be stored.
     try {
       if (isAbout(payment, callback)) await settle(env, payment, callback)
     } finally {

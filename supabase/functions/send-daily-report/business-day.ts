@@ -1,4 +1,4 @@
-/** When a location's day begins, and where. */
+/** When a location's business day begins, and in which time zone. */
 export interface DayRule {
   timezone: string
   cutoff: string
@@ -6,7 +6,7 @@ export interface DayRule {
 
 const DAY_MS = 86_400_000
 
-/** A rule as it is stored: a zone that is not known counts as UTC, a cut-off that is no time of day as midnight. */
+/** Reads a stored rule. An unknown zone counts as UTC, an invalid cut-off as midnight. */
 export function toDayRule(timezone: string | null, cutoff: string | null): DayRule {
   const [zone = '', time = ''] = [timezone?.trim(), cutoff?.trim()]
   const isTime = /^([01]\d|2[0-3]):[0-5]\d$/.test(time)
@@ -21,7 +21,7 @@ function isZone(name: string): boolean {
   }
 }
 
-/** What the clocks of the zone show, as if it were UTC. */
+/** What a clock in the zone shows, as if it were UTC. */
 function wallTime(at: number, timeZone: string): number {
   const parts = new Intl.DateTimeFormat('en', {
     timeZone,
@@ -41,15 +41,15 @@ function wallTime(at: number, timeZone: string): number {
 
 const cutoffMs = ({ cutoff }: DayRule) => Date.parse(`1970-01-01T${cutoff}:00Z`)
 
-/** The business day ("YYYY-MM-DD") that holds a time. */
+/** The business day ("YYYY-MM-DD") of a time. */
 export const businessDayOf = (now: number, rule: DayRule) =>
   new Date(wallTime(now, rule.timezone) - cutoffMs(rule)).toISOString().slice(0, 10)
 
-/** First and last instant of a business day. It always lasts 24 hours, as on the register's own reports. */
+/** The first and last moment of a business day. It always lasts 24 hours, as in the register's reports. */
 export function boundsOf(day: string, rule: DayRule): { start: string; end: string } {
   const wanted = Date.parse(day) + cutoffMs(rule)
   let start = wanted
-  // The second round finds the offset of the start itself, when it changes close by.
+  // The second round corrects the offset, if the clock changes between the two.
   for (const _round of [1, 2]) start = wanted - (wallTime(start, rule.timezone) - start)
   return { start: new Date(start).toISOString(), end: new Date(start + DAY_MS - 1).toISOString() }
 }

@@ -1,6 +1,6 @@
 import type { Mail } from '../_shared/environment.ts'
 
-/** The answer of "get_unified_sales_report", as far as the mail shows it. */
+/** The part of "get_unified_sales_report" that the mail shows. */
 export interface SalesReport {
   net_sales: number
   gross_sales: number

@@ -4,6 +4,6 @@ import { PaymentSuccessScreen } from '@/components/payments/PaymentSuccessScreen
 
 export default function PaymentSuccess() {
   const { id } = useLocalSearchParams<{ id?: string }>()
-  // Another payment begins anew.
+  // Each payment gets a new screen.
   return <PaymentSuccessScreen key={id} handOverId={id} />
 }

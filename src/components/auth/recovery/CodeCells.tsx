@@ -42,7 +42,7 @@ export function CodeCells({ cells, onChange, onSubmit }: CodeCellsProps) {
           onChangeText={(text) => enter(index, text)}
           onKeyPress={(event) => {
             if (event.nativeEvent.key !== 'Backspace' || cell) return
-            // A browser would go on to delete in the cell that has the focus by then.
+            // Otherwise a browser also deletes the digit in the previous cell.
             event.preventDefault()
             inputs.current[index - 1]?.focus()
           }}

@@ -5,7 +5,7 @@ export const EMPTY_CODE: string[] = Array.from({ length: CODE_LENGTH }, () => ''
 /** The cells after one of them has got this text, and the cell that is next. A pasted code fills them all. */
 export function enterCode(cells: string[], index: number, text: string): { cells: string[]; next: number } {
   const entered = text.replace(/\s/g, '')
-  // Typed beside the character that was there, before or behind it.
+  // The cell already had a character: the new one stands before or behind it.
   const isOvertyped = entered.length === 2 || entered.length === CODE_LENGTH + 1
   const typed = isOvertyped ? entered.replace(cells[index]!, '') : entered
   if (!typed) return { cells: cells.map((cell, at) => (at === index ? '' : cell)), next: index }

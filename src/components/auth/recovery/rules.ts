@@ -3,7 +3,7 @@ import { isAuthRetryableFetchError } from '@supabase/supabase-js'
 import { EMAIL_PATTERN } from '@/services/domain/auth/accounts'
 import { codeOf, messageOf } from '@/utils/errors'
 
-// Messages for the user; a check gives an empty one when there is nothing to say
+// Each check returns a message for the user, empty when there is nothing to say.
 
 const SHORTEST_PASSWORD = 6
 
@@ -33,7 +33,7 @@ export function validateConfirmation(text: string, password: string): string {
 
 export function explainRequestFailure(failure: unknown): string {
   if (isAuthRetryableFetchError(failure)) return 'An unexpected error occurred. Please try again.'
-  // The service's word for an unknown address is that it may not create the account.
+  // For an unknown address, the service answers that it may not create the account.
   const isUnknown = codeOf(failure) === 'otp_disabled' || /(user|email) not found/i.test(messageOf(failure))
   return isUnknown ? 'No account found with this email address.' : 'An error occurred. Please try again.'
 }

@@ -3,8 +3,8 @@ import { useEffect } from 'react'
 import { useAuthStore } from '@/store/useAuthStore'
 
 /**
- * Whether the session comes from a mailed code or link just now; that ends with the screen. Any other session is
- * no proof: a register stays signed in as its owner while the staff work at it.
+ * True from opening a mailed code or link until its screen is left. A session alone is no proof: a register stays
+ * signed in as its owner while the staff work at it.
  */
 export function useIsRecovering(): boolean {
   useEffect(() => () => useAuthStore.setState({ recoveringUserId: null }), [])

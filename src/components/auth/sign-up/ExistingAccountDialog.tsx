@@ -9,7 +9,7 @@ interface ExistingAccountDialogProps {
   onClose: () => void
 }
 
-/** What to do with an address that has an account: two questions in one window. */
+/** For a sign-up with an address that already has an account: two questions in one window. */
 export function ExistingAccountDialog({
   email,
   onSignIn,

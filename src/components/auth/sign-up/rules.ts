@@ -19,7 +19,7 @@ export const isFilledIn = (email: string, password: string): boolean =>
   email.trim() !== '' && password.trim().length >= SHORTEST_PASSWORD
 
 interface Refusal {
-  /** Without one, the form as a whole is meant. */
+  /** Missing when the message is about the whole form. */
   field?: 'email' | 'password'
   text: string
 }

@@ -20,7 +20,7 @@ type Step = keyof typeof STEPS
 interface CategoryActionsProps {
   category: Category
   noun: 'category' | 'subcategory'
-  /** Of its active items. */
+  /** Active items only. */
   itemCount: number
   disabled: boolean
   onDelete: (fate: ItemsFate) => void

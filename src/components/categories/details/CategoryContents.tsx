@@ -10,7 +10,7 @@ import { listLines } from './lines'
 
 const NOTHING = { subcategories: [], items: [] }
 
-/** The subcategories and items of a category. Without a query there is no category, and nothing in it. */
+/** The subcategories and items of a category. Without a query it is empty. */
 export function CategoryContents({ query, ...line }: LineProps & { query?: QueryState<CategoryDetails> }) {
   const { kind } = line
   const { searchQuery } = useFilters()

@@ -27,7 +27,7 @@ import { CategoryActions } from './CategoryActions'
 import { CategoryContents } from './CategoryContents'
 
 interface CategoryDetailsModalProps {
-  /** As its list holds it: shown until the details have loaded. */
+  /** The list's row, shown until the details have loaded. */
   category: Category & { itemCount?: number }
   onClose: () => void
 }

@@ -20,14 +20,14 @@ interface CategoryFormProps {
   /** The category that is edited; none makes a new one. */
   stored?: Category
   initial: CategoryValues
-  /** Of the initial parent, where the list of categories may not hold it. */
+  /** The initial parent's name, in case the list of categories lacks it. */
   parentName?: string
   /** The form of the categories tab: it has a department, and asks before a new category is dropped. */
   isFull?: boolean
   /** Shown under the name. */
   error?: string
   onNameChange?: () => void
-  /** With false the form stays open. */
+  /** Answers false to keep the form open. */
   onSave: (values: CategoryValues) => Promise<unknown>
   onClose: () => void
   /** Below the fields. */
@@ -91,7 +91,7 @@ export function CategoryForm(props: CategoryFormProps) {
         <ParentField
           control={control}
           categoryId={stored?.id}
-          knownName={parentId === initial.parent_id ? parentName : undefined}
+          fallbackName={parentId === initial.parent_id ? parentName : undefined}
           pickerTitle={stored && isFull ? 'Select parent category' : undefined}
           describe={(parent) => (isFullCreation ? `a subcategory of ${parent}` : `nested under "${parent}"`)}
         />

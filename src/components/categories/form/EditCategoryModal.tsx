@@ -12,7 +12,7 @@ const NO_CHANGES = 'No changes detected'
 
 /** Mounted only while it is open. */
 export function EditCategoryModal({ category, onClose }: { category: Category; onClose: () => void }) {
-  // What a refetch brings meanwhile is no change of the user's.
+  // A refetch while the form is open is no change by the user.
   const [initial] = useState(() => valuesOf(category))
   const [error, setError] = useState<string>()
   const update = useUpdateCategory()

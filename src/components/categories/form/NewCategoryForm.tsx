@@ -9,7 +9,7 @@ import { alertFailure, type CategoryValues, valuesOf } from './category-form'
 import { CategoryForm } from './CategoryForm'
 
 export interface NewCategoryProps {
-  /** Chosen from the start. */
+  /** Preselected. */
   parent?: Pick<Category, 'id' | 'name'>
   onCategoryCreated?: (category: Category) => void
   onClose: () => void

@@ -10,21 +10,21 @@ import { ParentCategorySelectionModal } from '../ParentCategorySelectionModal'
 import { useCategoryName } from '../shared/useCategoryName'
 import type { CategoryValues } from './category-form'
 
-// A parent or a department that its list does not hold stays in the form, and is never shown as "None".
+// A parent or a department that is missing in its list stays in the form, and is never shown as "None".
 
 interface ParentFieldProps {
   control: Control<CategoryValues>
   categoryId?: string
-  knownName?: string
+  fallbackName?: string
   pickerTitle?: string
   /** Ends the sentence "This category will be …". */
   describe: (parentName: string) => string
 }
 
-export function ParentField({ control, categoryId, knownName, pickerTitle, describe }: ParentFieldProps) {
+export function ParentField({ control, categoryId, fallbackName, pickerTitle, describe }: ParentFieldProps) {
   const { value, onChange } = useController({ control, name: 'parent_id' }).field
   const { isLoading } = usePreloadedCategories()
-  const name = useCategoryName(value) ?? knownName
+  const name = useCategoryName(value) ?? fallbackName
   const [isPicking, setPicking] = useState(false)
   const place = value ? name && describe(name) : 'a top-level category'
   return (
@@ -63,7 +63,7 @@ export function DepartmentField({ control }: { control: Control<CategoryValues> 
   )
 }
 
-/** Says so when one of the named lists has nothing to offer because it could not be read. */
+/** Tells when one of the named lists is empty because it could not be read. */
 export function useListFailureAlert(named: { ofCategories: boolean; ofDepartments: boolean }) {
   const categories = usePreloadedCategories()
   const departments = usePreloadedDepartments()

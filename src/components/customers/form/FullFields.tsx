@@ -53,7 +53,7 @@ export function FullFields({ control }: FieldsProps) {
 const digitsOf = (typed: string) => typed.replace(/\D/g, '')
 
 function Birthday({ control }: FieldsProps) {
-  // The year carries the rule of the whole date, whose message stands under all three boxes.
+  // The rule for the whole date is the year's. Its message stands under all three boxes.
   const { field, fieldState } = useController({ control, name: 'year', rules: RULES.year })
   const { ref, value, onChange } = field
   const box = { fill: true, keyboardType: 'number-pad' } as const

@@ -53,7 +53,7 @@ export const RULES = {
 
 const orNone = (text: string) => text.trim() || null
 
-/** A birthday that is not filled in whole stays as it is stored. */
+/** An incomplete birthday leaves the stored one as it is. */
 export const toCustomerFields = (values: CustomerFormValues): CustomerFields => ({
   first_name: values.firstName.trim(),
   last_name: values.lastName.trim(),

@@ -67,7 +67,7 @@ export function CustomerDetail({ customer, online, onEdit, onBack }: CustomerDet
           describe={(purchase) => {
             const { payment_method, payment_status, item_count } = purchase
             const text = `${payment_method ?? 'Payment'} · ${item_count} items`
-            // What never came in, or came twice, would pass for a purchase.
+            // Without its status, a failed or doubled payment would pass for a purchase.
             return isSuccessfulPayment(purchase) ? text : `${text} · ${payment_status}`
           }}
           formatAmount={money}

@@ -18,7 +18,7 @@ import type { Kind } from './kinds'
 
 interface AssignmentProps<Candidate> {
   kind: Kind<Candidate>
-  /** The name of what receives them. */
+  /** The name of the department or category that receives them. */
   target: string
   /** What is said when nothing is left to assign. */
   allAssigned: string
@@ -134,8 +134,8 @@ function useSelection(shown: readonly { id: string }[]) {
     isAllSelected,
     toggleAll: () => setSelected(new Set(isAllSelected ? [] : shown.map(({ id }) => id))),
     toggle: (id: string) =>
-      setSelected((held) => {
-        const next = new Set(held)
+      setSelected((previous) => {
+        const next = new Set(previous)
         if (!next.delete(id)) next.add(id)
         return next
       }),

@@ -25,7 +25,7 @@ export interface Kind<Candidate> {
   icon: GlyphName
   noneSelected: string
   failure: string
-  /** Without it, the write's own toast tells of the success. */
+  /** Left out where the write shows a toast of its own. */
   success?: (count: number, target: string) => string
   textsOf: (row: Candidate) => (string | null | undefined)[]
   lookOf: (row: Candidate) => Pick<SettingRowProps, 'title' | 'subtitle' | 'note' | 'leading'>

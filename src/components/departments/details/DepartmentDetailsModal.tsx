@@ -25,7 +25,7 @@ import { DetailsLine } from './DetailsLine'
 import { listLines, type SectionName } from './lines'
 
 interface DepartmentDetailsModalProps {
-  /** As the list holds it: shown until the details have loaded. */
+  /** The list's row, shown until the details have loaded. */
   department: Department
   onClose: () => void
 }
@@ -51,7 +51,7 @@ export function DepartmentDetailsModal({ department: listed, onClose }: Departme
   const isInFront = useIsInFront()
   useBackAction(leave, isInFront)
 
-  // A member may have been changed on the screen that lay above.
+  // A screen above may have changed a member.
   const wasCovered = useRef(false)
   useEffect(() => {
     if (!isInFront) return

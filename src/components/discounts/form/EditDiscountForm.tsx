@@ -51,7 +51,7 @@ export function EditDiscountForm({ discount, isRoute, onClose }: EditDiscountFor
       isDestructive: true,
     })
     if (!isWanted) return
-    // These are not called once the form is gone: what was opened since stays open.
+    // Not called once the form is closed, so they cannot close what was opened since.
     const onSuccess = () => {
       if (isRoute) showAlert('Success', 'Discount deleted.')
       onClose()

@@ -42,7 +42,7 @@ export const toDiscountRecord = (values: DiscountFormValues) => ({
   amount: parseAmount(values.amount),
 })
 
-/** The type and its amount are one thing to change: 10 percent must not become an amount of what is there meanwhile. */
+/** Saved together: if a colleague changes the type meanwhile, 10 percent must not become an amount of 10. */
 export function toTerms(values: DiscountFormValues) {
   const { type, amount, ...rest } = toDiscountRecord(values)
   return { ...rest, terms: { type, amount } }
@@ -50,7 +50,7 @@ export function toTerms(values: DiscountFormValues) {
 
 export const fromTerms = ({ terms, ...rest }: Partial<ReturnType<typeof toTerms>>) => ({ ...rest, ...terms })
 
-/** Of a new discount. The type alone is not worth a question. */
+/** Whether a new discount has entries to lose. A chosen type alone does not count. */
 export const hasEntries = (values: Partial<DiscountFormValues>): boolean =>
   Boolean(values.name?.trim() || values.amount?.trim() || values.requires_passcode || values.apply_after_tax)
 

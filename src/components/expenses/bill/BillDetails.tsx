@@ -29,7 +29,7 @@ import { dueDayOf, isPartlyPaid, isPictureAddress, statusOf, vendorNameOf } from
 
 interface BillDetailsProps {
   bill: Expense
-  /** The read that the bill comes from. */
+  /** The query that the bill comes from. */
   list: QueryState<Expense[]>
   onEdit: () => void
   /** Whether the form for a payment is open. */

@@ -63,9 +63,9 @@ export function EditExpenseModal({ expense, onClose }: { expense: Expense; onClo
   return <BillForm bill={expense} onClose={onClose} />
 }
 
-function BillForm({ bill: given, onClose }: { bill?: Expense; onClose: () => void }) {
-  // As it was opened: what a colleague changes of it meanwhile is not this form's.
-  const [bill] = useState(given)
+function BillForm({ bill: listed, onClose }: { bill?: Expense; onClose: () => void }) {
+  // The bill as it was when the form opened: what a colleague changes meanwhile is no change of this form.
+  const [bill] = useState(listed)
   const [defaultValues] = useState(() => toBillForm(bill))
   const form = useForm({ defaultValues })
   const { control } = form
@@ -78,7 +78,7 @@ function BillForm({ bill: given, onClose }: { bill?: Expense; onClose: () => voi
   const create = useCreateExpense()
   const update = useUpdateExpense()
 
-  // One that was deleted meanwhile counts as none; the bill's own may belong to another location.
+  // A vendor deleted meanwhile counts as none. The list may lack the bill's own, at another location.
   const vendor =
     [...(vendors.data ?? []), bill?.vendor].find((one) => one?.id === vendorId.value) ?? undefined
   const isComplete = vendor && required.every((text) => text.trim())
@@ -100,10 +100,10 @@ function BillForm({ bill: given, onClose }: { bill?: Expense; onClose: () => voi
   const attached = bill?.attachment_url ?? null
 
   /** When the upload fails the bill is saved all the same, with the document that it had. */
-  async function storeAttachment(held: Attachment) {
-    if (held === null || typeof held === 'string') return held
+  async function storeAttachment(chosen: Attachment) {
+    if (chosen === null || typeof chosen === 'string') return chosen
     setUploading(true)
-    const address = await uploadAttachment(held).catch((error: unknown) => {
+    const address = await uploadAttachment(chosen).catch((error: unknown) => {
       console.error('[Expenses] Attachment upload failed:', error)
       showAlert('Upload Failed', 'Could not upload attachment. Please try again.')
       return attached

@@ -12,7 +12,7 @@ export const statusOf = ({ status }: Expense) => ({
   tone: TONES[status] ?? 'primary',
 })
 
-/** Whatever its status: one that is overdue may be paid in part. */
+/** The status does not tell: an overdue bill may be paid in part, too. */
 export const isPartlyPaid = ({ status, paid_amount }: Expense): boolean =>
   status !== 'paid' && Number(paid_amount) > 0
 

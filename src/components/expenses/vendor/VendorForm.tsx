@@ -11,7 +11,6 @@ import { SettingRow } from '@/components/ui/screen/SettingRow'
 import type { Vendor } from '@/types/expense'
 import type { Edit } from '@/utils/changes'
 
-/** Of a form that is mounted only while it is open. */
 export interface VendorModalProps {
   /** Also after a save or a deletion. */
   onClose: () => void

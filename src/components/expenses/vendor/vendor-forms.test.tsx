@@ -39,7 +39,7 @@ async function edit(fields: Partial<NewVendor> = {}) {
   return vendor
 }
 
-test('a vendor needs a name, is kept through a refusal, and is stored trimmed at this location', async () => {
+test('a vendor needs a name, stays in the form after a refusal, and is stored trimmed at this location', async () => {
   await renderScreen(<CreateVendorModal onClose={onClose} />)
   await fill('Vendor name', '   ')
   await press('Save vendor')

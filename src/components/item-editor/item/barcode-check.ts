@@ -14,15 +14,15 @@ async function listOwners(itemId: string, code: string, drafts: VariationDraft[]
   return [...elsewhere.map(nameOfMatch), ...here.slice(1).map(({ name }) => name)]
 }
 
-/** Says whose a newly entered code is already, before a second thing gets it. True when there is nothing to object. */
+/** Asks before a new barcode is saved that another item or size already has. False stops the save. */
 export async function mayUseBarcodes(
   itemId: string,
   drafts: VariationDraft[],
   opened: VariationDraft[] = [],
 ): Promise<boolean> {
-  const known = new Set(opened.map(({ id, barcode }) => `${id} ${barcode ?? ''}`))
+  const openedCodes = new Set(opened.map(({ id, barcode }) => `${id} ${barcode ?? ''}`))
   const entered = drafts.flatMap(({ id, barcode }) =>
-    barcode && !known.has(`${id} ${barcode}`) ? barcode : [],
+    barcode && !openedCodes.has(`${id} ${barcode}`) ? barcode : [],
   )
   const codes = [...new Set(entered.map(plainFormOf))]
   const found = await Promise.all(codes.map((code) => listOwners(itemId, code, drafts)))

@@ -4,10 +4,10 @@ import type { CatalogItem } from '@/types/catalog'
 
 import type { ItemFormValues } from './item-form'
 
-/** An item's form, kept while the camera is in front: a tablet with little memory ends the app behind it. */
+/** An item's form, saved while the camera is open: a tablet with little memory ends the app behind it. */
 export interface InterruptedForm {
   itemId: string
-  /** As the form was opened with it; none for a new one. */
+  /** The item as it was when the form opened. None for a new one. */
   opened?: CatalogItem
   values: ItemFormValues
 }

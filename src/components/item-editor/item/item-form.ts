@@ -23,7 +23,7 @@ export interface ItemFormValues {
   isTaxable: boolean
   /** Null until the user changes them. */
   groups: ModifierGroup[] | null
-  /** Without what the fields below say of the default one: `variationsOf` adds that. */
+  /** The default one lacks what the other fields hold: `variationsOf` adds that. */
   variations: VariationDraft[]
   price: string
   cost: string
@@ -41,7 +41,7 @@ export interface ItemFormKind {
   isRoute: boolean
 }
 
-/** Draws the default variation's id: call it once for an opened form. */
+/** Makes the default variation's id: call it once for an opened form. */
 export const blankItemForm = (): ItemFormValues => ({
   name: '',
   description: '',
@@ -64,7 +64,7 @@ export const blankItemForm = (): ItemFormValues => ({
 export const findDefault = (variations: readonly VariationDraft[]): VariationDraft | undefined =>
   variations.find(({ is_default }) => is_default) ?? variations[0]
 
-/** A new item's own price may be left empty where its sizes have theirs: without one it would be given away. */
+/** A new item with sizes may have no price of its own. It is then sold only by size, or it would cost nothing. */
 export function offeredVariations(variations: readonly VariationDraft[]): VariationDraft[] {
   const lead = findDefault(variations)
   const isUnpriced = variations.length > 1 && lead?.isNew && !(lead.price > 0)
@@ -111,7 +111,7 @@ export function toItemForm(item: CatalogItem, isRoute: boolean): ItemFormValues 
   }
 }
 
-/** What the item's own row keeps of the form as it is: price and stock follow the variations. */
+/** The item's own fields. Price and stock follow the variations instead. */
 export const toItemFields = (values: ItemFormValues) => ({
   name: values.name,
   description: values.description,
@@ -169,12 +169,12 @@ export function followVariations(
 ): Partial<ItemFormValues> {
   const [before, lead] = [findDefault(shown), findDefault(next)]
   if (!lead) return { variations: [] }
-  const held = before && fieldsOf(before)
-  // A text that says the same stays as it was typed.
+  const fieldsBefore = before && fieldsOf(before)
+  // A field whose value stays the same keeps its text as it was typed.
   const fields = Object.entries(fieldsOf(lead)).filter(
-    ([field, text]) => held?.[field as keyof typeof held] !== text,
+    ([field, text]) => fieldsBefore?.[field as keyof typeof fieldsBefore] !== text,
   )
-  // The variations of an item that tracks no stock cannot track any, and a layer hides the item's switch from them.
+  // A variation can track stock only if its item does, and a sheet hides the item's switch by now.
   const beginsTracking = next.some(({ id, track_stock, stock_quantity = 0 }) => {
     const old = shown.find((one) => one.id === id)
     const isStocked = !isRoute && stock_quantity !== (old?.stock_quantity ?? 0)

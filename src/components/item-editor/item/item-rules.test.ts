@@ -18,7 +18,7 @@ function entered(values: ItemFormValues, kind = LAYER): ItemFormValues {
 const stockOf = (opened: ItemFormValues, quantity: number) =>
   followVariations(opened, opened.variations, [withStockCount(opened.variations[0]!, quantity)], LAYER)
 
-/** What somebody enters in each field; the compiler asks for that of a new one. */
+/** What somebody enters in each field. Without an entry for a new field, this does not compile. */
 const entries: Omit<ItemFormValues, 'groups' | 'costing' | 'variations'> = {
   name: 'Chai',
   description: 'Hot',

@@ -15,11 +15,11 @@ export function useCategoryOptions({ isCreating, isRoute }: ItemFormKind, passed
   const [made, setMade] = useState<Category[]>([])
 
   const tree = [passed, isWholeTree ? all.data : undefined, active.data].find((list) => list?.length)
-  const known = withDescendants(tree ?? [])
-  if (!isWholeTree) known.sort((one, other) => one.name.localeCompare(other.name))
+  const stored = withDescendants(tree ?? [])
+  if (!isWholeTree) stored.sort((one, other) => one.name.localeCompare(other.name))
   return {
     query: active,
-    options: [...known, ...made.filter(({ id }) => !known.some((other) => other.id === id))],
-    add: (category: Category) => setMade((held) => [...held, category]),
+    options: [...stored, ...made.filter(({ id }) => !stored.some((other) => other.id === id))],
+    add: (category: Category) => setMade((previous) => [...previous, category]),
   }
 }

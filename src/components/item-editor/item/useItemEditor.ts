@@ -40,7 +40,7 @@ interface ItemEditorOptions extends ItemFormKind, PassedLists {
   initial: ItemFormValues
   /** What was entered before Android ended the app behind the camera. */
   entered?: ItemFormValues
-  /** The item as the form was opened with it; none while one is created. */
+  /** The item as it was when the form opened. None for a new one. */
   opened?: CatalogItem
 }
 
@@ -67,7 +67,7 @@ export function useItemEditor(options: ItemEditorOptions) {
   const units = passedUnits.length > 0 ? passedUnits : preloadedUnits
   const links = useShownLinks(typed.variations, options)
 
-  /** With the defaults that wait for their lists, and the variations as they would be saved. */
+  /** Adds the defaults, which come from lists that load late, and the variations as they would be saved. */
   function complete(entered: ItemFormValues): ItemFormValues {
     const categoryId =
       entered.categoryId ?? (isCreating && isRoute ? categories.options[0]?.id : null) ?? null
@@ -95,7 +95,7 @@ export function useItemEditor(options: ItemEditorOptions) {
     addVariation: (added: VariationDraft) => changeVariations((shown) => [...shown, added]),
     updateVariation: (updated: VariationDraft) => changeVariation(updated.id, () => updated),
     removeVariation: (id: string) => changeVariations((shown) => shown.filter((one) => one.id !== id)),
-    /** False for the stock of another item. */
+    /** False if it is for another item. */
     adjustStock(adjustment: StockAdjustment): boolean {
       const { variationId, newQuantity } = adjustment
       if (variationId === itemId) change({ stock: String(newQuantity) })
@@ -114,7 +114,7 @@ export function useItemEditor(options: ItemEditorOptions) {
     change({ variations: variations.map((one) => withChangeElsewhere(one, changeOf(one.id))) })
   })
 
-  // What the routes of units, stock and variations announce. What is of another item is not taken.
+  // The routes for units, stock and variations announce their results. Those for other items are ignored.
   useStockAdjustmentListener(actions.adjustStock)
   const onUnit = useEffectEvent(({ id }: Unit) => change({ unitId: id }))
   const onAdded = useEffectEvent((added: VariationDraft) => {

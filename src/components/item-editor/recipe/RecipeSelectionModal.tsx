@@ -13,7 +13,7 @@ import { stockToneOf } from './stock-level'
 
 interface RecipeSelectionModalProps {
   recipes: QueryState<Recipe[]>
-  /** Given them in the order of the list. `onClose` follows. */
+  /** Gets them in the order of the list. `onClose` follows. */
   onSelectRecipes: (recipes: Recipe[]) => void
   onClose: () => void
 }
@@ -25,7 +25,9 @@ export function RecipeSelectionModal({ recipes, onSelectRecipes, onClose }: Reci
   const money = useCurrencyFormatter()
   const [ticked, setTicked] = useState<string[]>([])
   const toggle = (id: string) =>
-    setTicked((held) => (held.includes(id) ? held.filter((other) => other !== id) : [...held, id]))
+    setTicked((previous) =>
+      previous.includes(id) ? previous.filter((other) => other !== id) : [...previous, id],
+    )
 
   function add() {
     onSelectRecipes((recipes.data ?? []).filter(({ id }) => ticked.includes(id)))

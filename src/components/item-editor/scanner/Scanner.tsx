@@ -38,7 +38,7 @@ function useCameraAccess() {
 export function Scanner({ onScanned, onClose }: ScannerProps) {
   const { access, giveUp } = useCameraAccess()
   const [read, setRead] = useState<BarcodeRead | null>(null)
-  // A route that slides away is still there to be pressed, and its camera still reads.
+  // While the route slides away, its buttons and its camera still work.
   const hasLeft = useRef(false)
 
   function leave() {

@@ -41,7 +41,7 @@ export function StockRows({ form, isAdding, variation, unit }: StockRowsProps) {
   useStockElsewhere(variation.item_id, control, (changeOf) => {
     const shown = withChangeElsewhere(stock.value, changeOf(variation.id))
     if (isAdjusted) form.setValue('stock', shown)
-    // That is no change of the user's, which closing would ask about.
+    // Not a change by the user: closing must not ask about it.
     else form.resetField('stock', { defaultValue: shown })
   })
 

@@ -49,7 +49,7 @@ interface VariationFormProps {
   mode: 'add' | 'edit'
   /** What the form starts from; it must stay the same while the form is open. */
   variation: VariationDraft
-  /** Shown while the variation's unit is not among the known ones. */
+  /** Shown while the variation's unit is missing in the list. */
   fallbackUnit: UnitTexts
   onDone: (variation: VariationDraft) => void
   onClose: () => void

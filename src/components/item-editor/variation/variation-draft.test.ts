@@ -66,7 +66,7 @@ test.each([
 test.each([
   { why: 'one that the device does not know stays', stored: undefined, typed: '', saved: undefined },
   { why: 'a cleared one is stored as none', stored: '2027-01-05', typed: '', saved: null },
-  { why: 'a typed month is kept', stored: undefined, typed: '2027-06', saved: '2027-06' },
+  { why: 'a month alone is enough', stored: undefined, typed: '2027-06', saved: '2027-06' },
   { why: 'the day may come first', stored: undefined, typed: '5.1.2027', saved: '2027-01-05' },
   { why: 'a year may be short', stored: undefined, typed: '20/11/26', saved: '2026-11-20' },
   { why: 'a month as packages have it', stored: undefined, typed: '06/27', saved: '2027-06' },
@@ -78,16 +78,12 @@ test.each([
 })
 
 test('fields refuse the keystrokes that do not fit them', () => {
-  const kept = (filter: typeof filterCents, ...texts: string[]) =>
-    texts.filter((text) => filter(text, 'held') === text)
-  expect(kept(filterCents, '12.345', '2.500', '2.5000', '1.2.3', '-1', '12.', '.5', '1,500', '')).toEqual([
-    '2.500',
-    '12.',
-    '.5',
-    '1,500',
-    '',
-  ])
-  expect(kept(filterExpiry, '2027-0', '2027-01-055', 'soon')).toEqual(['2027-0'])
+  const accepted = (filter: typeof filterCents, ...texts: string[]) =>
+    texts.filter((text) => filter(text, 'before') === text)
+  expect(accepted(filterCents, '12.345', '2.500', '2.5000', '1.2.3', '-1', '12.', '.5', '1,500', '')).toEqual(
+    ['2.500', '12.', '.5', '1,500', ''],
+  )
+  expect(accepted(filterExpiry, '2027-0', '2027-01-055', 'soon')).toEqual(['2027-0'])
   expect(filterCents('833.333', '833.3333')).toBe('833.333')
 })
 
@@ -101,8 +97,8 @@ describe.each(['online', 'offline'])('%s, while another register sells 2 of ten'
     const item_id = await shop.add('pos_items', { name: 'Soda', location_id })
     const id = await shop.add('pos_variations', { item_id, location_id, price: 500, stock_quantity: 10 })
     await shop.loadCatalog()
-    const held = async () => (await findLocalItem(item_id))!.variations![0]!
-    const draft = adjusted({ ...toVariationDraft(await held()), price: 600 }, [...typed])
+    const readRow = async () => (await findLocalItem(item_id))!.variations![0]!
+    const draft = adjusted({ ...toVariationDraft(await readRow()), price: 600 }, [...typed])
 
     const sale = { p_variation_id: id, p_movement_type: 'sale_deduction', p_quantity_delta: -2 }
     await shop.client
@@ -116,7 +112,7 @@ describe.each(['online', 'offline'])('%s, while another register sells 2 of ten'
     // As after a failure half-way.
     await save()
     if (network === 'offline') {
-      expect((await held()).stock_quantity).toBe(shown)
+      expect((await readRow()).stock_quantity).toBe(shown)
       jest.restoreAllMocks()
       reportNetworkState({ isConnected: true, isInternetReachable: true })
       await syncAndCatchUp(userId)
@@ -124,6 +120,6 @@ describe.each(['online', 'offline'])('%s, while another register sells 2 of ten'
 
     const right = { stock_quantity: stock, price: 600 }
     expect(await shop.read('pos_variations')).toMatchObject([right])
-    expect(await held()).toMatchObject(right)
+    expect(await readRow()).toMatchObject(right)
   })
 })

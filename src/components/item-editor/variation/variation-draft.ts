@@ -7,7 +7,7 @@ import type { VariationDraft } from '@/types/variation-draft'
 
 export type { VariationDraft }
 
-/** Draws the id: call it once for an opened form. */
+/** Makes the id: call it once for an opened form. */
 export const newVariationDraft = (fields: Partial<VariationDraft> = {}): VariationDraft => ({
   id: randomUUID(),
   item_id: '',
@@ -30,7 +30,7 @@ export const toVariationDraft = (row: ItemVariation): VariationDraft => ({
   track_stock: Boolean(row.track_stock ?? true),
 })
 
-/** What is stored of it: stock and recipe links are there only where the user changed them. */
+/** The fields to store. Stock and recipe links are included only if the user changed them. */
 export function toVariationInput(draft: VariationDraft): VariationInput {
   const { isNew, stockChange, recipesBefore, stock_quantity, recipes, ...row } = draft
   const input: VariationInput = { ...row }
@@ -52,8 +52,8 @@ export const withStockCount = <Draft extends Stocked>(draft: Draft, quantity: nu
 })
 
 /**
- * "5 received" is kept as the 5, not as the sum: other registers go on selling while the form is open. A count is kept
- * with its moment, for the same reason, and ends what came before.
+ * "5 received" is saved as +5 and not as the new total: other registers go on selling while the form is open. For the
+ * same reason a count is saved with its time. It replaces earlier changes.
  */
 export function withStockAdjustment<Draft extends Stocked>(draft: Draft, adjustment: StockAdjustment): Draft {
   const { adjustmentType: type, newQuantity, previousQuantity, timestamp } = adjustment
@@ -67,8 +67,8 @@ export function withStockAdjustment<Draft extends Stocked>(draft: Draft, adjustm
 }
 
 /**
- * What others have sold or received since. A count that is saved as it is shown stays as it is shown, and a stock that is
- * no longer tracked stays none.
+ * Adds what others have sold or received since. A count that is saved as it is shown does not change, nor does a
+ * stock that is no longer tracked.
  */
 export const withChangeElsewhere = <Draft extends Stocked>(draft: Draft, by: number): Draft =>
   by === 0 || draft.stock_quantity === undefined || draft.stockChange === 'counted'
@@ -122,8 +122,16 @@ export function withRecipeCosting(
 // What the user changed
 
 const EDITED = [
-  ...['id', 'name', 'price', 'cost_price', 'barcode', 'expiry_date'],
-  ...['unit_id', 'track_stock', 'is_default', 'is_active'],
+  'id',
+  'name',
+  'price',
+  'cost_price',
+  'barcode',
+  'expiry_date',
+  'unit_id',
+  'track_stock',
+  'is_default',
+  'is_active',
 ] as (keyof VariationDraft)[]
 
 const isVariationChanged = (loaded: VariationDraft, draft: VariationDraft) =>

@@ -14,7 +14,7 @@ export interface VariationFormValues {
   unitId: string | null
   trackStock: boolean
   stock: Pick<VariationDraft, 'stock_quantity' | 'stockChange'>
-  /** Null until the user touches the recipe section: a late answer of the backend then replaces nothing. */
+  /** Null until the user touches the recipe section. From then on, a late answer of the backend replaces nothing. */
   costing: RecipeCosting | null
 }
 
@@ -31,20 +31,20 @@ export const toVariationForm = (draft: VariationDraft): VariationFormValues => (
 })
 
 /**
- * What a field keeps of a keystroke. Commas pass, since `parseAmount` reads them. A stored text that does not fit,
- * such as an imported price with four decimals, can still be erased from its end.
+ * Refuses a key that does not fit. Commas pass, since `parseAmount` reads them. A stored text that does not fit, such
+ * as an imported price with four decimals, can still be erased from its end.
  */
-const keeping = (pattern: RegExp) => (typed: string, held: string) =>
-  pattern.test(typed) || held.startsWith(typed) ? typed : held
+const accepting = (pattern: RegExp) => (typed: string, previous: string) =>
+  pattern.test(typed) || previous.startsWith(typed) ? typed : previous
 
-/** Cents, and a 0 after them: by it the field knows that "2.500" may be thousands. Dropped, 2.50 would be left. */
-export const filterCents = keeping(/^[\d,]*(\.(\d{0,2}|\d\d0))?$/)
-export const filterDigits = keeping(/^\d*$/)
-/** Without its point, 12.5 would be 125: the form refuses it instead. */
-export const filterQuantity = keeping(/^[\d.,]*$/)
-export const filterExpiry = keeping(/^[\d/.-]{0,10}$/)
+/** Allows a third decimal 0: "2.500" may mean thousands, which the form asks about. Cut off, it would be 2.50. */
+export const filterCents = accepting(/^[\d,]*(\.(\d{0,2}|\d\d0))?$/)
+export const filterDigits = accepting(/^\d*$/)
+/** Allows a point, which the form then objects to. If the key were refused, 12.5 would become 125. */
+export const filterQuantity = accepting(/^[\d.,]*$/)
+export const filterExpiry = accepting(/^[\d/.-]{0,10}$/)
 
-/** The field of both forms that ask for it. */
+/** The expiry field, the same in both forms that have one. */
 export const EXPIRY_FIELD = {
   name: 'expiry',
   label: 'Expiry date (optional)',
@@ -68,7 +68,7 @@ export function buildVariation(
     price: parseAmount(values.price)!,
     cost_price: parseAmount(values.cost) ?? undefined,
     barcode: values.barcode.trim() || undefined,
-    // An empty field clears only a date that was shown: the device does not know the stored one.
+    // An empty field clears only a date that was shown: this device may not have the stored one.
     expiry_date: readExpiry(expiry) ?? (expiry || (base.expiry_date ? null : base.expiry_date)),
     unit_id: values.unitId ?? undefined,
     stock_quantity: normalizeStockQuantity(stock.stock_quantity),

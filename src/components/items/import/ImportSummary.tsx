@@ -14,8 +14,8 @@ import { MissingStock } from './MissingStock'
 const LISTED_ROWS = 10
 
 export function ImportSummary({ results, onDone }: { results: ImportResults; onDone: () => void }) {
-  const { success, failed, total, failedItems, knownItems, withoutStock } = results
-  const added = total - knownItems.length
+  const { success, failed, total, failedItems, existingItems, withoutStock } = results
+  const added = total - existingItems.length
   return (
     <DialogCard
       visible
@@ -38,7 +38,7 @@ export function ImportSummary({ results, onDone }: { results: ImportResults; onD
         <Created count={results.departmentsCreated} one="department" many="departments" />
         {withoutStock > 0 && <MissingStock count={withoutStock} />}
         <Rows title="Failed Items" more="more failed items" rows={failedItems} />
-        <Rows title="Already in the catalog" more="more" rows={knownItems.map((name) => ({ name }))} />
+        <Rows title="Already in the catalog" more="more" rows={existingItems.map((name) => ({ name }))} />
       </ScrollView>
       <Button label="Done" onPress={onDone} />
     </DialogCard>

@@ -11,7 +11,7 @@ const describe = (count: number, areSold: boolean) =>
     areSold ? 'This register sells them all the same.' : 'They cannot be sold until you enter it.',
   ].join(' ')
 
-/** A list of names and prices is how most shops begin. The switch is that of the checkout settings. */
+/** Most shops begin with a list of names and prices, without stock. The switch is that of the checkout settings. */
 export function MissingStock({ count }: { count: number }) {
   const { allowOutOfStockSales, setAllowOutOfStockSales } = useCheckoutSettingsStore()
   const may = usePermissionGuard('settings')

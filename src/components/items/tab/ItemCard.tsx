@@ -15,7 +15,7 @@ interface ItemCardProps {
   canEdit: boolean
   formatPrice: (amount: number) => string
   onEdit: (item: CatalogItem) => void
-  /** For one that is deactivated. */
+  /** For a deactivated item. */
   onActivate?: (item: CatalogItem) => unknown
 }
 

@@ -37,7 +37,7 @@ const keyOf = ({ id }: CatalogItem) => id
 interface ItemListProps {
   query: QueryState<CatalogItem[]>
   canEdit: boolean
-  /** Instead of those for sale. */
+  /** Shows deactivated items instead of those for sale. */
   areDeactivated: boolean
   onShowDeactivated: (areDeactivated: boolean) => void
   onEdit: (item: CatalogItem) => void

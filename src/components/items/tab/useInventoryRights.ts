@@ -7,19 +7,19 @@ import {
   useIsClockGateLocked,
 } from '@/store/useTeamStore'
 
-function useKeptBehindPad(isAllowed: boolean): boolean {
+function useRightBehindPad(isAllowed: boolean): boolean {
   const isLocked = useIsClockGateLocked()
-  const [kept, setKept] = useState(isAllowed)
-  if (!isLocked && kept !== isAllowed) setKept(isAllowed)
-  return kept
+  const [wasAllowed, setWasAllowed] = useState(isAllowed)
+  if (!isLocked && wasAllowed !== isAllowed) setWasAllowed(isAllowed)
+  return wasAllowed
 }
 
 /**
- * What the tab shows. While a PIN is due nobody has a right, but the pad covers the screen: a half-filled form, and
- * an import that outlasts the idle lock, must still be there afterwards.
+ * While a PIN is due nobody has a right, but behind the pad the tab stays as it was: a half-filled form or a running
+ * import must still be there afterwards.
  */
 export const useInventoryRights = () => ({
-  canRead: useKeptBehindPad(useCanReadInventory()),
-  canCreate: useKeptBehindPad(useCanCreateInventory()),
-  canEdit: useKeptBehindPad(useCanEditInventory()),
+  canRead: useRightBehindPad(useCanReadInventory()),
+  canCreate: useRightBehindPad(useCanCreateInventory()),
+  canEdit: useRightBehindPad(useCanEditInventory()),
 })

@@ -19,7 +19,7 @@ export function useScanSearch() {
   const setSearchQuery = useSetSearchQuery()
   const [selection, setSelection] = useState<{ start: number; end: number }>()
   useBarcodeScans(target, setSearchQuery)
-  // With no field focused, its Enter would press the button that was pressed last: "Create", or the row of another item.
+  // With no field focused, a scanner's Enter would press the last used button: "Create", or the row of another item.
   const isInFront = useIsInFront()
   const isTopmost = useIsTopmost()
   const isPadAway = useStore(pinPad, (state) => state === 'away')

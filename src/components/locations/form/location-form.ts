@@ -23,7 +23,7 @@ export const toLocationForm = (location: Partial<Location>) => ({
 
 export const toFields = (form: LocationFormValues) => ({ ...form, name: form.business_name })
 
-/** What a new location takes over from its business. */
+/** A new location's first values, from its business. */
 export const suggestLocation = (profile: BusinessProfile | null): Partial<Location> => ({
   business_name: profile?.business_name,
   address_line_1: profile?.address_line_1,

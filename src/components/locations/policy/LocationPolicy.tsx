@@ -57,11 +57,11 @@ export function LocationPolicy({ userId, location }: { userId: string; location:
   const isOnline = useIsOnline()
   const may = usePermissionGuard('settings')
   const query = usePosPolicies(userId, [locationId])
-  const held = usePosRuntimePolicy()
+  const onDevice = usePosRuntimePolicy()
   const change = useSetPosPolicyEnabled()
   const read = query.data?.get(locationId)
-  // Another register's change, or one of this one whose answer was lost, is heard of before the next read.
-  const { enabled: isOn } = read && read.version > held.version ? read : held
+  // The device's copy may be newer than the last read, as after a change on another register.
+  const { enabled: isOn } = read && read.version > onDevice.version ? read : onDevice
 
   async function ask(enabled: boolean) {
     if (may('update') && (await confirm(questionFor(name, enabled))))

@@ -26,7 +26,7 @@ export function useCashPrinting(sale: PaidInCash) {
   const location = useCurrentLocation()
   const isShown = useIsShown()
 
-  /** Beneath the name of the place. */
+  /** The receipt, with the location's name and contact. */
   async function describe() {
     const receipt = await describePayment(sale, { ...sale, reference })
     return {

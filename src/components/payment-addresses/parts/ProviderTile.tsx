@@ -16,7 +16,7 @@ const LOGOS: Partial<Record<PaymentMethodId, ImageSourcePropType>> = {
   selcom,
 }
 
-/** Of those without a logo, all others take cards. */
+/** For providers without a logo. Those missing here take cards. */
 const ICONS: Partial<Record<PaymentMethodId, GlyphName>> = {
   piki: 'car-outline',
   dukaDirect: 'storefront-outline',

@@ -9,7 +9,7 @@ import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
 import type { CartCustomer } from '@/types/cart'
 
-/** With its id, so that Save pressed again after a lost answer stores one customer. */
+/** Has its id from the start: if an answer is lost and Save pressed again, there is still one customer. */
 export const aBlankCustomer = () => ({
   id: randomUUID() as string,
   first_name: '',
@@ -29,7 +29,7 @@ function findObjection({ first_name, last_name, phone_number, email }: CustomerD
 
 interface QuickCustomerFormProps {
   draft: CustomerDraft
-  /** With null the form ends. */
+  /** Null closes the form. */
   onChange: (draft: CustomerDraft | null) => void
   onCreated: (customer: CartCustomer) => void
 }

@@ -2,8 +2,8 @@ import { router } from 'expo-router'
 
 import { useIsOnline } from '@/hooks/useIsOnline'
 import type { PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
-import { payByKenyanPush } from '@/services/app/checkout/pushes/kenyan-push'
-import type { Till, WaitingSheet } from '@/services/app/checkout/pushes/paid-push'
+import { payByKenyanPhone } from '@/services/app/checkout/phone-requests/kenyan-phone'
+import type { Till, WaitingSheet } from '@/services/app/checkout/phone-requests/paid-request'
 import type { GatewayResult } from '@/services/domain/payments/kenya/gateway-service'
 import { isKenyanNumber, toKenyanNumber } from '@/services/domain/payments/kenya/phone'
 import { kenyanProviderName } from '@/services/domain/payments/kenya/record-payment'
@@ -20,7 +20,7 @@ import { useWaitingSheet } from '../useWaitingSheet'
 export interface KenyanPaymentProps extends Sale {
   provider: string
   customerName: string
-  /** Gets the parameters in place of the payment-success screen. */
+  /** Called with the parameters, instead of opening the payment-success screen. */
   onSuccess?: (answer: GatewayResult, params: PaymentSuccessParams) => void
 }
 
@@ -39,7 +39,7 @@ function findObjection(phone: string, isOnline: boolean): [title: string, messag
 }
 
 /** "Initiate Payment". It runs to its end when the sheet is closed meanwhile, and stays busy unless it fails. */
-export function useKenyanPayment({ provider, onSuccess, ...given }: KenyanPaymentProps) {
+export function useKenyanPayment({ provider, onSuccess, ...context }: KenyanPaymentProps) {
   const isOnline = useIsOnline()
   const { isBusy, payOnce, allowAgain } = usePayOnce()
 
@@ -51,9 +51,9 @@ export function useKenyanPayment({ provider, onSuccess, ...given }: KenyanPaymen
 
   async function pay(phone: string, asksAgain = false) {
     const method = kenyanProviderName(provider)
-    const sale = { ...given, phone, paymentType: method, paymentMethod: method }
-    const push = (...at: [Till, WaitingSheet]) => payByKenyanPush(sale, provider, ...at)
-    if (!(await ask(sale, push, asksAgain))) allowAgain()
+    const sale = { ...context, phone, paymentType: method, paymentMethod: method }
+    const sendRequest = (...at: [Till, WaitingSheet]) => payByKenyanPhone(sale, provider, ...at)
+    if (!(await ask(sale, sendRequest, asksAgain))) allowAgain()
   }
 
   function initiate(phone: string) {

@@ -5,7 +5,7 @@ import { Label } from '@/components/ui/Label'
 import { Column } from '@/components/ui/layout'
 import { Notice } from '@/components/ui/Notice'
 import { useIsOnline } from '@/hooks/useIsOnline'
-import { describeAsked, listPushesOf } from '@/services/app/checkout/pushes/sale-id'
+import { describeAsked, listOpenRequests } from '@/services/app/checkout/phone-requests/sale-id'
 import { showToast } from '@/services/domain/app-functions'
 import { isKenyanGatewayConfigured } from '@/services/domain/payments/kenya/gateway-service'
 import { useUserProfile } from '@/store/useAppStore'
@@ -33,8 +33,8 @@ function everySecond(look: () => void) {
 }
 
 export function MainList({ lines, amount, onCash, onRow }: MainListProps) {
-  // A customer may refuse meanwhile, and nobody is to wait for that phone.
-  const asked = useSyncExternalStore(everySecond, () => describeAsked(listPushesOf(lines)))
+  // The customer may refuse meanwhile. The cashier then need not wait for the phone.
+  const asked = useSyncExternalStore(everySecond, () => describeAsked(listOpenRequests(lines)))
   const isOnline = useIsOnline()
   const countryId = useUserProfile()?.country_id
   const preferences = usePaymentPreferencesStore((state) => state.preferences)

@@ -22,7 +22,7 @@ import { MAIN_LIST, type PickerView } from './views'
 
 interface PickerBodyProps {
   view: PickerView
-  /** The whole of it. */
+  /** The whole sale. */
   sale: Sale
   /** What is paid now: with a split, a part. */
   amount: number

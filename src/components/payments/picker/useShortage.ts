@@ -4,10 +4,10 @@ import { useItems } from '@/hooks/queries/useItems'
 import { findShortage } from '@/services/domain/payments/stock'
 import type { CartLine } from '@/types/cart'
 
-/** What another register has sold since it came into the cart: the cashier must know before the customer pays. */
+/** Which goods of the cart another register has sold: the cashier must know before the customer pays. */
 export function useShortage(lines: CartLine[]) {
   const [message, setMessage] = useState<string | null>(null)
-  // New with every sale in the shop.
+  // Updated by every sale in the shop.
   const { data: items } = useItems({ enabled: false })
   useEffect(() => {
     let isLatest = true

@@ -17,7 +17,7 @@ const ORANGE = '#FF9500'
 interface PaymentStatusProps {
   step: Progress['step']
   payment: HandedOverPayment
-  /** Its sale was paid already. */
+  /** Set when the sale had been paid already. */
   secondPayment?: RecordedSale
 }
 

@@ -6,7 +6,7 @@ import { startPrinter, type TestPrinter } from '@test/printer'
 import { press, renderScreen } from '@test/render-screen'
 import { signInToShop } from '@test/shop'
 
-import { keepHandOver } from '@/services/app/checkout/kept-hand-over'
+import { saveHandOver } from '@/services/app/checkout/stored-hand-over'
 import type { PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { printedPages } from '@/services/platform/device/print.node'
@@ -30,7 +30,7 @@ async function openShop(business_type = 'Restaurant') {
 async function pay(params: PaymentSuccessParams = {}, open = openShop()) {
   const shop = await open
   const cartItems = JSON.stringify([{ id: 'tea', name: 'Tea', quantity: 2, price: 2.25, totalPrice: 4.5 }])
-  const id = keepHandOver({ amount: '4.5', paymentMethod: 'Cash', pending: '1', cartItems, ...params })
+  const id = saveHandOver({ amount: '4.5', paymentMethod: 'Cash', pending: '1', cartItems, ...params })
   const { router, rerender } = await renderScreen(<PaymentSuccessScreen handOverId={id} />)
   await screen.findByText('Payment Successful')
   return { shop, router, rerender }
@@ -122,7 +122,7 @@ test('the loyalty of a sale that was paid in parts is that of all parts', async 
   const split = useSplitPaymentStore.getState()
   split.startByAmount(4.5, 2.5, { amount: 4.5, cartItems: [], customerId })
   split.commitCurrentPart({ ...cash, clientTxnId: randomUUID() })
-  const id = keepHandOver({ ...cash, amount: '2', pending: 'split', cartItems: '[]', customerId })
+  const id = saveHandOver({ ...cash, amount: '2', pending: 'split', cartItems: '[]', customerId })
   const { router } = await renderScreen(<PaymentSuccessScreen handOverId={id} />)
   await waitFor(async () => expect(await shop.read('payments')).toHaveLength(1))
   await press('View Loyalty Qualification')

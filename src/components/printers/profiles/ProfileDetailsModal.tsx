@@ -47,7 +47,7 @@ function ProfileDetails({ profile, onConnectNew, onClose }: Exits & { profile: P
   }
 
   function close() {
-    // A field that goes with its sheet is never told that it was left.
+    // A field is not told that it was left when its sheet closes.
     handleNameSave()
     onClose()
   }

@@ -48,7 +48,7 @@ export function SelectDepartmentsModal({
       .flatMap((profile) => departmentsOf(profile).map((id) => [id, profile.name] as const)),
   )
 
-  /** The switches of the sheet below are stored as they are flipped: these only seem to be. */
+  /** Asks before changes are lost: the sheet below saves its switches at once, this one only by "Save". */
   async function close() {
     const hasChanges =
       selection.length !== selectedIds.length || selectedIds.some((id) => !selection.includes(id))

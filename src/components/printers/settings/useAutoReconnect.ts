@@ -49,7 +49,7 @@ export function useAutoReconnect(loadPrinters: () => Promise<void>) {
     if (!settings) return
     const enabled = !settings.enabled
     await AutoReconnectService.updateSettings({ enabled })
-    // The service only logs a failure: what it has stored tells.
+    // The service only logs a failure, so the stored settings are read again.
     const stored = await readSettings()
     setSettings(stored)
     if (stored.enabled !== enabled) return showAlert('Error', 'Failed to update auto-reconnect settings')

@@ -17,7 +17,7 @@ async function load(): Promise<EditableProfile> {
 }
 
 interface StoredProfileProps {
-  /** Around what stands in for the editor. */
+  /** Frames what is shown in place of the editor until the profile is read. */
   frame?: (standIn: ReactNode) => ReactNode
   children: (stored: EditableProfile) => ReactNode
 }

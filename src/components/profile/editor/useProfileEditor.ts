@@ -36,9 +36,9 @@ async function pickLogoImage(): Promise<PickedFile | null> {
 }
 
 interface EditorOptions {
-  /** False leaves the rest of the app with its record until that is next read. */
+  /** With false, the rest of the app shows the old profile until it is next read. */
   announcesSave?: boolean
-  /** When the news of a save has been acknowledged. */
+  /** Called when the user has closed the alert that tells of the save. */
   onSaved?: () => void
 }
 

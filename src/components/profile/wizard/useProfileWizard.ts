@@ -29,7 +29,7 @@ export function useProfileWizard(stored: BusinessProfile | null) {
   const form = useWizardForm(stored)
   const [step, setStep] = useState(0)
   const [loading, setLoading] = useState<BusinessSetup | null>(null)
-  // A new business stays one to the end, whatever an attempt that failed has saved.
+  // A new business counts as new to the end, even if a failed attempt has saved a part of it.
   const [isNewBusiness, setNewBusiness] = useState(!hasBusiness(stored))
   if ((isNewUser || isFounding) && !isNewBusiness) setNewBusiness(true)
 

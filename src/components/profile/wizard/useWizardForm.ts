@@ -29,8 +29,10 @@ export function useWizardForm(stored: BusinessProfile | null) {
   function change(changes: Partial<ProfileForm>) {
     const isOutdated = (name: string) =>
       name in changes || (name === 'ownerPasscodeConfirmation' && 'ownerPasscode' in changes)
-    setValues((held) => ({ ...held, ...changes }))
-    setErrors((held) => Object.fromEntries(Object.entries(held).filter(([name]) => !isOutdated(name))))
+    setValues((previous) => ({ ...previous, ...changes }))
+    setErrors((previous) =>
+      Object.fromEntries(Object.entries(previous).filter(([name]) => !isOutdated(name))),
+    )
   }
 
   return {
@@ -56,7 +58,7 @@ export function useWizardForm(stored: BusinessProfile | null) {
     /** Whether these fields pass. When not, they show why. */
     check(names: FieldName[]): boolean {
       const found = findErrors(names, values)
-      if (found) setErrors((held) => ({ ...held, ...found }))
+      if (found) setErrors((previous) => ({ ...previous, ...found }))
       return found === null
     },
   }

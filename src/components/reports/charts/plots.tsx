@@ -39,7 +39,7 @@ function useFrame(width: number, slots: number) {
   return { frame, slot: frame.width / slots }
 }
 
-/** The library counts a bar chart's `initialSpacing` twice: the room before the first bar goes to the axis. */
+/** The library counts a bar chart's `initialSpacing` twice, so the room before the first bar is added to the axis. */
 const ledBy = (lead: number, width: number) => ({
   initialSpacing: 0,
   yAxisLabelWidth: AXIS_WIDTH + lead,

@@ -42,7 +42,7 @@ export function SalesReport({ figures, isWide, chartStyle, onChartStyle, ...fram
   const { summary, netSalesChart } = figures
   const netSales = formatCurrency(summary.netSales, !isWide)
   const hasChart = netSalesChart.length > 0
-  // With the tax that came on top: whoever counts the drawer has it in hand.
+  // Includes the tax added to the prices, which is in the drawer too.
   const collected = slicesOf(figures.netSalesByProvider).reduce((sum, { value }) => sum + value, 0)
 
   return (

@@ -9,7 +9,7 @@ import { usePalette } from '@/hooks/theme/usePalette'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { fullName } from '@/utils/names'
 
-/** On whom the sale will be booked. */
+/** The customer of the sale. */
 export function AttachedCustomer() {
   const customer = usePOSCart((cart) => cart.selectedCustomer)
   const setSelectedCustomer = usePOSCart((cart) => cart.setSelectedCustomer)

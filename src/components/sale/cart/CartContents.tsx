@@ -17,7 +17,7 @@ interface CartContentsProps {
   onActions: () => void
   onDiscount: () => void
   onEdit: (lineId: string) => void
-  /** Only where tickets are kept. */
+  /** Only in shops that use tickets. */
   onSend?: () => void
   onCharge: (payment: PaymentContext) => void
 }
@@ -32,7 +32,7 @@ export function CartContents({
 }: CartContentsProps) {
   const hasLines = usePOSCart((cart) => cart.items.length > 0)
   const charge = useCharge(onCharge)
-  /** The payment would come up over what is opened. */
+  /** Gives up a charge that is being prepared: its payment sheet would come up over what is opened. */
   const instead =
     <Args extends unknown[]>(open: (...args: Args) => void) =>
     (...args: Args) => {

@@ -143,7 +143,7 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
       <ItemDiscountModal
         visible={picker === 'discount'}
         currentItemDiscount={item.itemDiscount}
-        // A ticket that comes back tells the amount, and not which discount it was.
+        // A ticket stores the amount of a discount, but not which one it was.
         currentManualDiscount={item.itemDiscount?.id ? 0 : toCents(lineDiscountOf(item)) / 100}
         itemPrice={item.customPrice ?? item.price}
         itemQuantity={item.quantity}

@@ -9,7 +9,7 @@ import { Alert, Text } from 'react-native'
 
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
-import { findHandOver } from '@/services/app/checkout/kept-hand-over'
+import { findHandOver } from '@/services/app/checkout/stored-hand-over'
 import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
@@ -262,7 +262,7 @@ test('a customer is found among those last seen, and goes with the sale', () => 
   expect(alert.mock.lastCall?.[0]).toBe('Offline Mode')
 })
 
-test('a customer typed in while the connection goes is kept and attached', async () => {
+test('a customer typed in while the connection goes is saved and attached', async () => {
   const owner = randomUUID()
   updateCurrentUserId(owner)
   const { sale } = openCart()

@@ -199,7 +199,7 @@ export function CartSidePanel({
   )
 }
 
-/** The modal covers the sale screen, but not the sale. */
+/** Scans still go into the sale while the modal covers its screen. */
 function ScanIntake({ onScan }: { onScan: (code: string) => void }) {
   useScanIntake(onScan, useIsTopmost())
   return null

@@ -24,7 +24,7 @@ export function PriceCard({ line, unit, onChange, onTyped }: PriceCardProps) {
   const formatMoney = useCurrencyFormatter()
   const price = line.customPrice ?? line.price
   const [typed, setTyped] = useState(String(price))
-  /** When the field was entered. A price that is taken back would leave its first digit in the cart. */
+  /** The price before typing. Typing 12 passes through 1: if it is refused or deleted, this price comes back. */
   const [priceBefore, setPriceBefore] = useState(price)
   const [isEdited, setEdited] = useState(Boolean(line.customPrice))
 

@@ -13,7 +13,7 @@ interface QuantityCardProps {
   onChange: (quantity: number, tell?: typeof showAlert) => boolean
 }
 
-/** A refusal takes the keys and the text: it waits until a scanner that types into the field has ended its code. */
+/** An alert would cut off a scanner that types into the field, so it waits for a pause. */
 const TYPING_RESTS_MS = 500
 
 /** 1.1 less 1 is 0.1, not 0.10000000000000009. */
@@ -21,7 +21,7 @@ const settled = (quantity: number) => Math.round(quantity * 1e6) / 1e6
 
 export function QuantityCard({ quantity, onChange }: QuantityCardProps) {
   const [typed, setTyped] = useState<string | null>(null)
-  /** A quantity that is refused or taken back would leave its first digit in the cart. */
+  /** The quantity before typing. Typing 12 passes through 1: if 12 is refused or deleted, this one comes back. */
   const quantityBefore = useRef(quantity)
   const refusal = useRef<ReturnType<typeof setTimeout>>(undefined)
   const text = typed ?? String(quantity)
@@ -41,7 +41,7 @@ export function QuantityCard({ quantity, onChange }: QuantityCardProps) {
       }, TYPING_RESTS_MS)
     }
     const entered = readTypedNumber(entry)
-    // "0.0" may become 0.05: whether it takes the line away shows when the field is left.
+    // "0.0" may become 0.05, so a 0 takes the line away only when the field is left.
     const isTaken = entered ? onChange(entered, refuse) : !isWithoutNumber(entry)
     if (!isTaken && quantity !== quantityBefore.current) onChange(quantityBefore.current, refuse)
   }

@@ -2,7 +2,7 @@ import { act, screen, waitFor } from '@testing-library/react-native'
 import type { ReactElement } from 'react'
 
 import { anItem, aVariation } from '@test/catalog'
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { alerts, answerAlert, toasts } from '@test/notices'
 import { startPrinter } from '@test/printer'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'
@@ -46,7 +46,7 @@ async function openCart(business_type = 'Restaurant', receiver?: ReactElement) {
   order()
 
   /** A ticket, which the cart takes up, with one line of dishes at 300 each. `addRound` orders the same elsewhere. */
-  async function holdTicket(
+  async function takeUpTicket(
     ticket: object = {},
     { quantity = 1, ...line }: { quantity?: number; item_id?: string } = {},
   ) {
@@ -57,7 +57,7 @@ async function openCart(business_type = 'Restaurant', receiver?: ReactElement) {
     await act(() => cart.getState().recallOrder(saved_order_id))
     return { id: saved_order_id, lineId, addRound }
   }
-  return { cart, here, order, holdTicket }
+  return { cart, here, order, takeUpTicket }
 }
 
 const BILLED = { bill_print_count: 1 }
@@ -115,9 +115,9 @@ test('a scan into the name of a ticket neither names it nor sends it off', async
 })
 
 test('a round for guests who were moved meanwhile goes to the table where they sit', async () => {
-  const { order, holdTicket } = await openCart()
+  const { order, takeUpTicket } = await openCart()
   const kitchen = await attachKitchen()
-  const { id } = await holdTicket({ ticket_name: 'Window' })
+  const { id } = await takeUpTicket({ ticket_name: 'Window' })
   order()
   await press('Send')
   await shop.client.from('saved_orders').update({ ticket_name: 'Door' }).eq('id', id).throwOnError()
@@ -181,11 +181,11 @@ test.each([
 ])(
   'new dishes for another table, while a ticket is still in the cart: $answer',
   async ({ answer, told, window, door }) => {
-    const { here, order, holdTicket } = await openCart()
+    const { here, order, takeUpTicket } = await openCart()
     const table_id = await shop.add('pos_tables', { ...here, name: 'Window' })
     await shop.add('pos_tables', { ...here, name: 'Door' })
     const customer_id = await shop.add('customers', { user_id: shop.userId, first_name: 'Asha' })
-    await holdTicket({ table_id, customer_id, ticket_name: 'Window', total_amount: 300 })
+    await takeUpTicket({ table_id, customer_id, ticket_name: 'Window', total_amount: 300 })
     order()
     await press('Send')
     await press('Door', 'tab')
@@ -205,8 +205,8 @@ test.each([
 )
 
 test('what was added to a ticket that was paid elsewhere is told of as a new one', async () => {
-  const { order, holdTicket } = await openCart()
-  const { id } = await holdTicket({ ticket_name: 'Window' })
+  const { order, takeUpTicket } = await openCart()
+  const { id } = await takeUpTicket({ ticket_name: 'Window' })
   order()
   await shop.client.from('saved_orders').update({ status: 'completed' }).eq('id', id).throwOnError()
   await press('Send')
@@ -266,9 +266,9 @@ describe('a ticket whose payment sheet was closed is still in the cart', () => {
 
 describe('a dish that is rung up once all was taken off a ticket', () => {
   async function exchange() {
-    const { cart, here, order, holdTicket } = await openCart()
+    const { cart, here, order, takeUpTicket } = await openCart()
     await shop.add('pos_tables', { ...here, name: 'Door' })
-    const { id } = await holdTicket({ ticket_name: 'Window', total_amount: 300 })
+    const { id } = await takeUpTicket({ ticket_name: 'Window', total_amount: 300 })
     act(() => void cart.getState().updateItemQuantity(cart.getState().items[0]!.id, 0))
     order()
     return { cart, readLines: () => shop.read('saved_order_items', { saved_order_id: id }) }
@@ -303,7 +303,7 @@ describe('a dish that is rung up once all was taken off a ticket', () => {
   })
 })
 
-test('tables that come late are announced and find their place kept', async () => {
+test('tables that come late are announced, and there is room for them', async () => {
   await openCart()
   let answer = () => {}
   const noTables = new Promise<[]>((resolve) => (answer = () => resolve([])))
@@ -441,9 +441,9 @@ test.each([
 })
 
 test("a billed ticket is updated with a manager's PIN", async () => {
-  const { order, holdTicket } = await openCart()
+  const { order, takeUpTicket } = await openCart()
   const [manager, cashier] = [await hire('manager'), await hire('cashier')]
-  const { id } = await holdTicket(BILLED)
+  const { id } = await takeUpTicket(BILLED)
   order()
   await press('Send')
   await press('Auto-print new items only', 'switch')
@@ -469,10 +469,10 @@ test.each([
     label: /^Charge .*300/,
   },
 ])("a billed ticket is charged for less than its bill with a manager's PIN alone: $why", async (one) => {
-  const { cart, holdTicket } = await openCart()
+  const { cart, takeUpTicket } = await openCart()
   const manager = await hire('manager')
   await act(async () => void (await workAs('cashier')))
-  await holdTicket(BILLED, { quantity: 3 })
+  await takeUpTicket(BILLED, { quantity: 3 })
   act(() => one.lower(cart.getState()))
   await press(one.label)
   await screen.findByText('Manager approval required')
@@ -499,9 +499,9 @@ test.each([
   },
   { why: 'a discount', change: (cart: POSCart) => cart.applyDiscount(600), label: /^Charge .*300/ },
 ])('a billed ticket is charged without a PIN after $why', async ({ change, label }) => {
-  const { cart, holdTicket } = await openCart()
+  const { cart, takeUpTicket } = await openCart()
   await act(async () => void (await workAs('cashier')))
-  await holdTicket(BILLED, { quantity: 3 })
+  await takeUpTicket(BILLED, { quantity: 3 })
   act(() => change(cart.getState()))
   await press(label)
   await screen.findByText('Split amount')
@@ -510,9 +510,9 @@ test.each([
 test.each(['active', 'completed'])(
   'a recalled ticket is charged only while it is open: %s',
   async (status) => {
-    const { holdTicket } = await openCart()
+    const { takeUpTicket } = await openCart()
     await act(async () => void (await workAs('cashier')))
-    const { id } = await holdTicket()
+    const { id } = await takeUpTicket()
     await shop.client.from('saved_orders').update({ status }).eq('id', id).throwOnError()
     await press(/^Charge/)
     if (status === 'active') return void (await screen.findByText('Split amount'))
@@ -522,23 +522,23 @@ test.each(['active', 'completed'])(
 )
 
 describe('a ticket that another register has changed since the cart took it up', () => {
-  async function holdChanged() {
+  async function takeUpChanged() {
     const opened = await openCart()
     await act(async () => void (await workAs('cashier')))
-    const ticket = await opened.holdTicket({ ticket_name: 'Window', total_amount: 300 })
+    const ticket = await opened.takeUpTicket({ ticket_name: 'Window', total_amount: 300 })
     return { ...opened, ...ticket, edit: (table: string) => shop.client.from(table as 'saved_orders') }
   }
-  type Held = Awaited<ReturnType<typeof holdChanged>>
+  type ChangedTicket = Awaited<ReturnType<typeof takeUpChanged>>
 
   test.each([
     {
       what: 'a round',
-      change: ({ addRound }: Held) => addRound(),
+      change: ({ addRound }: ChangedTicket) => addRound(),
       told: '1 × Unknown Item more. Now due: TZS\u00a0600.00.',
     },
     {
       what: 'another dish in place of one',
-      async change({ edit, here, lineId }: Held) {
+      async change({ edit, here, lineId }: ChangedTicket) {
         const item_id = await shop.add('pos_items', { ...here, name: 'Lager' })
         await edit('saved_order_items')
           .update({ item_id } as object)
@@ -549,20 +549,20 @@ describe('a ticket that another register has changed since the cart took it up',
     },
     {
       what: 'a discount',
-      change: ({ edit, id }: Held) =>
+      change: ({ edit, id }: ChangedTicket) =>
         edit('saved_orders').update({ discount_amount: 100, total_amount: 200 }).eq('id', id).throwOnError(),
       told: 'a discount of TZS\u00a0100.00. Now due: TZS\u00a0200.00.',
     },
   ])('is charged as it is now, and nobody is asked: $what', async ({ change, told }) => {
-    const held = await holdChanged()
-    await change(held)
+    const opened = await takeUpChanged()
+    await change(opened)
     await press(/^Charge .*300/)
     await screen.findByText('Split amount')
     expect([alerts(), toasts()]).toEqual([[], [`Another register has changed "Window": ${told}`]])
   })
 
   test('and here too, is charged as the cashier says, who reads what has changed and what is due', async () => {
-    const { order, addRound, edit, id } = await holdChanged()
+    const { order, addRound, edit, id } = await takeUpChanged()
     order()
     await addRound()
     await edit('saved_orders').update({ total_amount: 600 }).eq('id', id).throwOnError()
@@ -590,9 +590,9 @@ test.each([
 ])(
   'a payment that was asked for over a slow line does not come up over what the cashier went on to: $to',
   async ({ taps }) => {
-    const { holdTicket } = await openCart()
+    const { takeUpTicket } = await openCart()
     await act(async () => void (await workAs('cashier')))
-    await holdTicket(BILLED)
+    await takeUpTicket(BILLED)
     const { whenAsked, release } = holdAnswers('tickets_with_team_info')
     const reading = jest.spyOn(ticketService, 'findLatestTicket')
     await press(/^Charge/)

@@ -22,9 +22,9 @@ interface SaveTicketFlowProps {
 /** Sends the cart to a ticket, with a manager's approval where that is due. Mounted only while it is open. */
 export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProps) {
   const cart = use(POSCartContext)!
-  // As it was opened: the sheet must not turn into "New ticket" when the save empties the cart.
-  const [held, setHeld] = useState(cart.getState)
-  const isUpdating = held.currentTicketId !== null
+  // The cart as the sheet shows it. A save empties the cart, and the sheet must not turn into "New ticket".
+  const [shown, setShown] = useState(cart.getState)
+  const isUpdating = shown.currentTicketId !== null
   const locationId = useCurrentLocation()?.id
   const printTicketsOnSave = useTicketDisplaySettingsStore((settings) => settings.printTicketsOnSave)
   const store = useStoreTicket(onToast)
@@ -36,14 +36,14 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
   const approval = useRef<string>(undefined)
   const settled = useRef<string>(undefined)
 
-  /** Asked once: the same save comes again after a manager's approval. */
+  /** Asks once: after a manager's approval the same save comes again. */
   async function mayGoThere(request: TicketRequest) {
     const { name, tableId } = request
     const place = tableId ?? name
     if (place === settled.current) return true
     if (!(await settleWhoseOrder(cart, request))) return false
     const { currentTicketId, originalTicketFields } = cart.getState()
-    if (currentTicketId !== held.currentTicketId) setHeld(cart.getState())
+    if (currentTicketId !== shown.currentTicketId) setShown(cart.getState())
     const isNewThere = tableId && tableId !== originalTicketFields?.table_id
     if (isNewThere && !(await mayShareTable(tableId, currentTicketId))) return false
     settled.current = place
@@ -53,8 +53,8 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
   async function finishSaveTicket(request: TicketRequest) {
     if (!(await mayGoThere(request))) return
     if (await store(request)) return onSaved()
-    // What was added to a ticket that others have closed may be a new order by now.
-    setHeld(cart.getState())
+    // If others have closed the ticket, the cart may hold a new order now.
+    setShown(cart.getState())
   }
 
   async function handleSaveTicket(request: TicketRequest) {
@@ -87,9 +87,9 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
         onSave={(request) => void handleSaveTicket(request)}
         isLoading={isLoading}
         isUpdating={isUpdating}
-        initialTicketName={held.currentTicketName ?? ''}
+        initialTicketName={shown.currentTicketName ?? ''}
         initialAutoPrint={printTicketsOnSave}
-        initialTableId={held.currentTicketTableId}
+        initialTableId={shown.currentTicketTableId}
       />
       <PasscodeOverrideModal
         visible={pendingSave !== null}

@@ -28,7 +28,7 @@ const UPDATE: typeof NEW = {
   printDetail: 'Print only newly added items to department kitchen printers',
 }
 
-/** In place of the tables: a waiter would take "No table" for all there is. */
+/** Shown until the tables are loaded: "No table" alone would pass for the whole list. */
 const COMING = [{ value: '', label: 'Loading tables...', disabled: true }]
 
 interface SaveTicketModalProps {
@@ -103,7 +103,7 @@ export function SaveTicketModal({
           onChangeText={setName}
           onSubmitEditing={save}
         />
-        {/* Over a slow line the tables come late: what is below must not move away from under a finger. */}
+        {/* The tables may load late: what is below them must not move under a finger. */}
         {(isPending || tables.length > 0) && (
           <Field label="Table">
             <Chips<string | null>

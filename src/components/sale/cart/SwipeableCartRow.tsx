@@ -75,7 +75,7 @@ export function SwipeableCartRow({
       renderRightActions={() => <SwipeDeleteAction isReachable={isOpen} onPress={remove} />}
     >
       <PressableOpacity
-        // Earlier than a press, which is told only when the row has begun to close.
+        // Comes before a press, which is told only when the row has begun to close.
         onStartShouldSetResponderCapture={() => {
           isPlainPress.current = !isOpen
           return false

@@ -6,7 +6,7 @@ import { listSplits, paidAmountOf, useSplitPaymentStore } from '@/store/useSplit
 
 import { askToFinish } from '../begin-payment'
 
-/** The way back to a sale that was paid in part when its cart made room for the next customer. A ticket is on its list. */
+/** The way back to a partly paid sale that was set aside for the next customer. Tickets have their own list. */
 export function UnfinishedSale() {
   const formatMoney = useCurrencyFormatter()
   const split = useSplitPaymentStore((state) =>

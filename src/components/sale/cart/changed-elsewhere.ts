@@ -8,7 +8,7 @@ import { toCents } from '@/utils/money'
 export function describeChangeElsewhere(ticket: TicketWithItems, cart: POSCart): string {
   const { items, originalTicketSnapshot: loaded, originalTicketFields, currentTicketName } = cart
   const nameOf = (line: (typeof loaded)[number]) =>
-    items.find((held) => lineKey(held) === lineKey(line))?.name ?? 'item'
+    items.find((inCart) => lineKey(inCart) === lineKey(line))?.name ?? 'item'
   const discount = ticket.discount_amount ?? 0
   const isDiscounted = toCents(discount) !== toCents(originalTicketFields?.discount_amount ?? 0)
   const changes = [

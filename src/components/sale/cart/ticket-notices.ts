@@ -12,8 +12,8 @@ import { mayBeOnline } from '@/services/platform/online'
 import { withTimeLimit } from '@/utils/time'
 
 /**
- * Names the kitchen printers only when they have printed. Only the toast waits for them: the cart is free already. Their
- * failure is told whenever it comes.
+ * Tells that the ticket is saved, and whether the kitchen has it. Only this message waits for the printers: the cart
+ * is free already. If they fail later, that is told too.
  */
 export async function tellTicketStored(
   { ticket, printing, contradictsSlips }: StoredTicket,
@@ -28,11 +28,11 @@ export async function tellTicketStored(
   ])
   const sent = isUpdate ? ' and new items sent to kitchen printers' : ' and sent to kitchen printers'
   const stored = `Ticket "${name}" has been ${isUpdate ? 'updated' : 'saved'} successfully`
-  // Without a kitchen printer nothing has failed: told of it with every order, people overlook the real failures.
+  // Without a kitchen printer here, nothing has failed: warnings at every order would hide the real ones.
   const isLeftToOthers = early?.status === 'failed' && !isPrinting
-  // A register that is asked over a slow line may print all the same. Without a network, none receives the ticket.
+  // Without an answer about the other registers, one may still print. Without a network, none gets the ticket.
   const isPrintedByNone = isLeftToOthers && (shop ? !shop.printsReceivedTickets : !(await mayBeOnline()))
-  // The switches of the departments do not say that they keep dishes from the kitchen.
+  // The settings leave out some departments, but do not say that their dishes are not printed.
   const isPartly = isPrinting && KitchenAutoPrinter.leavesOut(ticket.items)
   const note =
     printing && isPartly
@@ -42,7 +42,7 @@ export async function tellTicketStored(
         : ''
   onToast?.(`${stored}${early?.status === 'printed' ? sent : ''}.${note}`)
   const hasSlips = shop?.printsTickets || (printing && (isPrinting || !shop))
-  // A register that prints what it receives looks through its own tickets too, and names what has changed.
+  // A register that prints received tickets also checks its own, and tells the changes itself.
   const isToldByItself = isPrinting && !isPartly && shop?.printsReceivedTickets
   if (contradictsSlips && hasSlips && !isToldByItself)
     showFailure(`Tell the kitchen what has changed on "${name}": only new items are printed.`)

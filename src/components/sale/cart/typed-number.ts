@@ -12,5 +12,5 @@ export function readTypedNumber(text: string): number | null {
 /** No further key makes a number of it. */
 export const isMistyped = (text: string): boolean => readTypedNumber(text) === null && !UNFINISHED.test(text)
 
-/** Whether it holds no number, and none is on its way: the line then has what it had before anybody typed. */
+/** Whether the text is no number, nor the beginning of one: the line then gets back its value from before. */
 export const isWithoutNumber = (text: string): boolean => !/\d/.test(text) || isMistyped(text)

@@ -1,17 +1,17 @@
 import { usePOSCart } from '@/hooks/usePOSCart'
-import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
+import { findSaleId } from '@/services/app/checkout/phone-requests/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
 import { paidAmountOf, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { toCents } from '@/utils/money'
 
 interface CartDue {
   paid: number
-  /** What was taken off the cart since a part was paid: the sale goes on as it was begun, and this is collected too. */
+  /** What was taken off the cart since a part was paid. The split goes on as it was begun, and collects this too. */
   takenOff: number
   due: number
 }
 
-/** Of what the cart holds, a part may have been paid before its payment sheet was closed. */
+/** What is still to be paid of the cart: a part may have been paid already. */
 export function useCartDue(): CartDue {
   const items = usePOSCart((cart) => cart.items)
   const total = usePOSCart((cart) => cart.total)

@@ -8,11 +8,11 @@ import { Alert } from 'react-native'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import {
   findDuePart,
-  forgetPush,
-  keepPush,
-  listPushes,
-  type Push,
-} from '@/services/app/checkout/pushes/kept-pushes'
+  forgetPhoneRequest,
+  savePhoneRequest,
+  listPhoneRequests,
+  type PhoneRequest,
+} from '@/services/app/checkout/phone-requests/stored-requests'
 import { saleIdOf } from '@/services/domain/cart/cart-line'
 import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
 import { currentSaleOrigin } from '@/services/domain/payments/make-sale'
@@ -66,7 +66,7 @@ const cash = { paymentType: 'Cash Payment', paymentMethod: 'Cash' }
 
 beforeEach(() => {
   alert.mockClear()
-  listPushes().forEach(forgetPush)
+  listPhoneRequests().forEach(forgetPhoneRequest)
   useSplitPaymentStore.getState().reset()
   useTeamStore.setState({ ...useTeamStore.getInitialState(), sessionReadiness: 'ready' })
   useCheckoutSettingsStore.setState({ allowOwnerCheckout: true })
@@ -120,8 +120,8 @@ test('whoever may not complete tickets does not do so by way of the cart', () =>
 test('a phone that may still pay for the same goods after a restart is asked about first', () => {
   const { items, collected, charge } = openCart()
   const sale = { amount: 100, cartItems: items(), paymentType: 'M-Pesa', phone: '255712345678' }
-  const push = { key: 'left', sale, saleId: 'before', sentAt: Date.now(), part: null, run: 'earlier' }
-  keepPush({ ...push, origin: currentSaleOrigin() } as Push)
+  const request = { key: 'left', sale, saleId: 'before', sentAt: Date.now(), part: null, run: 'earlier' }
+  savePhoneRequest({ ...request, origin: currentSaleOrigin() } as PhoneRequest)
   charge()
   expect(collected).toEqual([])
   answerAlert('Another customer')
@@ -202,8 +202,13 @@ describe('of a sale that is paid in part', () => {
     const cart = openCart()
     payPart(cart)
     const sale = { amount: 70, cartItems: cart.items(), paymentType: 'M-Pesa', phone: '255712345678' }
-    const push = { key: 'asked', sale, saleId: saleIdOf(cart.items()), sentAt: Date.now() }
-    keepPush({ ...push, part: findDuePart(), run: 'this', origin: currentSaleOrigin() } as Push)
+    const request = { key: 'asked', sale, saleId: saleIdOf(cart.items()), sentAt: Date.now() }
+    savePhoneRequest({
+      ...request,
+      part: findDuePart(),
+      run: 'this',
+      origin: currentSaleOrigin(),
+    } as PhoneRequest)
     cart.change(({ addItem }) => addItem(tea))
 
     cart.charge()

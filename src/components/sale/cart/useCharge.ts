@@ -4,7 +4,7 @@ import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { useWanted } from '@/hooks/useWanted'
 import type { POSCart } from '@/services/domain/cart/cart-store'
-import { askWhoseGoods, findSaleId } from '@/services/app/checkout/pushes/sale-id'
+import { askWhoseGoods, findSaleId } from '@/services/app/checkout/phone-requests/sale-id'
 import { authorizeAddItems, isChangeProtected } from '@/services/app/cart-tickets'
 import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
 import { findTicketInTime } from '@/services/app/latest-ticket'
@@ -28,8 +28,8 @@ import { listOf, settleNextCustomer } from './whose-order'
 const toSale = ({ items, total: amount }: POSCart) => ({ id: findSaleId(items), items, amount })
 
 /**
- * More than on the bill may be charged at once: the guests see it. Where lines were taken off or made cheaper, somebody
- * may keep the difference. A discount is for those who may give one.
+ * Charging less than the printed bill takes a manager: whoever takes lines off or lowers a price could keep the
+ * difference. Charging more does not, since the guests see it, nor does a discount, which has a right of its own.
  */
 function isLessThanBilled({ originalTicketSnapshot, items }: POSCart): boolean {
   const costOf = (lines: readonly TicketLineInput[]) =>
@@ -45,7 +45,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   const collectCart = () => collect(paymentContextOf(cart.getState()))
   /** The billed ticket that waits for a PIN. */
   const [askedFor, setAskedFor] = useState<string | null>(null)
-  /** What may cost less than its bill. Any change of the cart makes another list of its lines. */
+  /** The lines that a manager has approved. Any change of the cart makes a new list, and so ends the approval. */
   const approved = useRef<CartLine[]>(null)
 
   function charge() {
@@ -73,16 +73,16 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     return ticket ? chargeAsItIs(ticket, isStillDue) : charge()
   }
 
-  /** Or the sale would leave a new round unpaid, charge lines that are on another ticket by now, or forget a discount. */
+  /** If another register has changed the ticket, reloads it or asks the cashier. */
   async function chargeAsItIs(ticket: TicketWithItems, isStillDue: () => boolean) {
     const { items, discountAmount, originalTicketSnapshot, originalTicketFields, total } = cart.getState()
     const loaded = { items: originalTicketSnapshot, discount_amount: originalTicketFields?.discount_amount }
-    const held = { items, discount_amount: discountAmount }
-    if (!isOtherSale(loaded, ticket) || !isOtherSale(held, ticket)) return charge()
+    const inCart = { items, discount_amount: discountAmount }
+    if (!isOtherSale(loaded, ticket) || !isOtherSale(inCart, ticket)) return charge()
     const change = describeChangeElsewhere(ticket, cart.getState())
     const isLeftAlone = () => isStillDue() && cart.getState().items === items
     const reload = () => cart.getState().recallOrder(ticket.id, isLeftAlone, ticket)
-    if (!isOtherSale(loaded, held)) {
+    if (!isOtherSale(loaded, inCart)) {
       if (!(await reload())) return
       showToast(`${change} Now due: ${formatMoney(cart.getState().total)}.`)
       return charge()
@@ -106,7 +106,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     if (!id || !locationId) return false
     const allowed = await authorizeAddItems(cart, locationId, pin).catch(() => null)
     if (!allowed) return false
-    // The guard would keep the approval for any further change of this ticket.
+    // Used up here: otherwise the approval would cover any further change of this ticket.
     consumeAddItemsAuthorization(id)
     void markTicketActionResult(allowed.eventId, 'succeeded')
     approved.current = items
@@ -128,7 +128,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
 
   function chargeCart() {
     const ticketId = cart.getState().currentTicketId
-    // A split that has taken money is finished: only then is that money recorded.
+    // A split that has taken money must be finished: only then is that money recorded.
     const isPartPaid = Boolean(findSplitFor(toSale(cart.getState()))?.results.length)
     return ticketId && !isPartPaid ? chargeTicket(ticketId) : charge()
   }
@@ -139,7 +139,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     const tapped = whenTapsAreIn()
     return tapped ? tapped.then((areIn) => areIn && isWanted() && settle()) : settle()
   }
-  /** For whoever goes on to something else while a ticket is still being read. */
+  /** Called when the cashier does something else while a ticket is still being read. */
   const giveUp = () => void begin()
   return { isRefused: refusal !== null, handleChargePress, giveUp, pad }
 }

@@ -9,7 +9,7 @@ export function useLineEditor() {
   const updateItemQuantity = usePOSCart((cart) => cart.updateItemQuantity)
   const updateItemPrice = usePOSCart((cart) => cart.updateItemPrice)
   const updateItemNote = usePOSCart((cart) => cart.updateItemNote)
-  // A line that is gone takes the editor with it, for good: the next one of the same goods has the same id.
+  // Closes with its line for good: the same goods, added again, get a line with the same id.
   if (lineId && !item) setLineId(null)
 
   return {

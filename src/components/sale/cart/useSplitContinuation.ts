@@ -27,7 +27,7 @@ export function continueSplit(collect: (payment: PaymentContext) => void): void 
   }
   const lastPaid = results.at(-1)
   if (!lastPaid || hasNextPart()) return collect(payment)
-  // All is paid, and only the record is missing: nobody pays the last part twice.
+  // All parts are paid, and only the record is missing.
   const { paymentType, paymentMethod } = lastPaid
   navigateToManualPaymentSuccess({ router, ...payment, paymentType, paymentMethod })
 }
@@ -37,7 +37,7 @@ export function useSplitContinuation(collect: (payment: PaymentContext) => void)
   const isCovered = useStartupTransition().loadingScreenActive
   const isLocked = useIsClockGateLocked()
   const mayCharge = useCanChargeCart()
-  // What an earlier run has taken is read before more is asked for.
+  // After a restart, the cashier first reads what was taken before.
   const isAllRead = useStore(alertQueue, ({ alerts }) => alerts.length === 0)
   const isReady = !isCovered && !isLocked && mayCharge && isAllRead
   const isRestored = useSplitPaymentStore((split) => split.isRestored)

@@ -1,6 +1,6 @@
 import { use } from 'react'
 
-import { showKnownTickets } from '@/hooks/queries/tickets/known-lists'
+import { showDeviceTickets } from '@/hooks/queries/tickets/device-lists'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { saveAsTicket, type TicketRequest, updateTicket } from '@/services/app/cart-tickets'
 
@@ -18,9 +18,9 @@ export function useStoreTicket(onToast?: (message: string) => void) {
     const stored = await (currentTicketId ? updateTicket : saveAsTicket)(cart, request)
     if (!stored) return false
     const { ticket } = stored
-    // What was added to a ticket that others have closed is a new one.
+    // If others have closed the ticket, the added lines were saved as a new one.
     const isUpdate = ticket.id === currentTicketId
-    void showKnownTickets()
+    void showDeviceTickets()
     void tellTicketStored(stored, isUpdate, onToast)
     return true
   }

@@ -1,6 +1,6 @@
 import { addedLinesOf, beginOtherOrder } from '@/services/app/closed-ticket'
 import type { TicketRequest } from '@/services/app/cart-tickets'
-import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
+import { findSaleId } from '@/services/app/checkout/phone-requests/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
 import { showToast } from '@/services/domain/app-functions'
 import { linesBeyond } from '@/services/domain/cart/cart-line'
@@ -15,14 +15,14 @@ export const listOf = (lines: readonly CartLine[]) =>
 
 /** Without a table, the name says who sits where. */
 function isElsewhere(sale: POSCart, { name, tableId }: TicketRequest): boolean {
-  const { currentTicketTableId: from, currentTicketName: known } = sale
-  return tableId ? tableId !== from : known !== null && known !== name
+  const { currentTicketTableId: from, currentTicketName: ticketName } = sale
+  return tableId ? tableId !== from : ticketName !== null && ticketName !== name
 }
 
 /**
- * New dishes and another table at once: either the guests have moved, or the next ones' order was rung up on a ticket that
- * was still in the cart. For the latter, the cart then holds what was added, and no ticket. False when it is not to be
- * saved yet.
+ * A save with new dishes and another table at once: either the guests have moved, or the next guests' order was rung
+ * up on a ticket still in the cart. Asks which. For a new order, the cart is left with the added lines and no ticket.
+ * False when the save is to wait.
  */
 export function settleWhoseOrder(cart: CartStore, request: TicketRequest): Promise<boolean> {
   if (isElsewhere(cart.getState(), request)) letEmptiedTicketGo(cart)
@@ -50,9 +50,8 @@ export function settleWhoseOrder(cart: CartStore, request: TicketRequest): Promi
 }
 
 /**
- * "No sale" stood there once all of the ticket was taken off, and the next order was rung up on it. Saved for the same table,
- * that takes the place of what was taken off. Charged, or saved for another table, it has nothing to do with the ticket, which
- * stays as it was.
+ * If all lines of a ticket are taken off, the cart looks empty, and the next order may be rung up on it. Charged or
+ * saved for another table, that order has nothing to do with the ticket, which stays as it was.
  */
 function letEmptiedTicketGo(cart: CartStore): void {
   const { items, originalTicketSnapshot, currentTicketName } = cart.getState()
@@ -62,9 +61,9 @@ function letEmptiedTicketGo(cart: CartStore): void {
 }
 
 /**
- * A sale that is paid in part and a ticket whose guests were asked to pay stay in the cart when their sheet is closed, and
- * the next customer's order is rung up on them. That one is then charged alone, and the other waits. Answers what `charge`
- * does where there is nothing to ask.
+ * A partly paid sale, or a ticket whose guests were asked to pay, stays in the cart when the payment sheet is closed.
+ * Lines added since may be the next customer's. Asks, and then charges those alone while the other sale waits.
+ * Answers what `charge` does if there is nothing to ask.
  */
 export function settleNextCustomer(cart: CartStore, charge: () => unknown): unknown {
   letEmptiedTicketGo(cart)

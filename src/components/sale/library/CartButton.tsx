@@ -45,7 +45,7 @@ export function CartButton({ onPress }: { onPress: () => void }) {
 }
 
 const styles = StyleSheet.create({
-  // Kept also without a button: it would come up over an item that is just being tapped.
+  // This room is free even without a button, which would otherwise come up over an item being tapped.
   room: { minHeight: CART_BUTTON_HEIGHT },
   button: {
     flexDirection: 'row',

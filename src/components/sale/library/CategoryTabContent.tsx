@@ -21,7 +21,7 @@ import {
 import { ItemList } from './ItemList'
 import { useItemTap } from './useItemTap'
 
-/** The list finds a place for every item that it is given: for a whole catalog, that would hold up a keystroke. */
+/** The list lays out every item that it gets. For a whole catalog, that would hold up typing. */
 const ROOM_AT_ONCE = 200
 
 interface CategoryTabContentProps {
@@ -50,7 +50,7 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   const items = useMemo(() => listItems(index, filter), [index, filter])
   const [count, setCount] = useFreshState(filter, ROOM_AT_ONCE)
   const shownItems = useMemo(() => items.slice(0, count), [items, count])
-  const showMore = useCallback(() => setCount((held) => held + ROOM_AT_ONCE), [setCount])
+  const showMore = useCallback(() => setCount((previous) => previous + ROOM_AT_ONCE), [setCount])
 
   const list = useRef<FlashListRef<CatalogItem>>(null)
   const showTop = () => list.current?.scrollToOffset({ offset: 0, animated: false })
@@ -77,7 +77,7 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   )
 })
 
-/** A cashier finds items by heart: what the office adds or renames takes its place in the list when the next sale begins. */
+/** Cashiers know the places of the items: what the office adds or renames moves only when the next sale begins. */
 function useSteadyPlaces(items: CatalogItem[]): CatalogItem[] {
   const isSelling = usePOSCart((cart) => cart.items.length > 0)
   const [list, setList] = useState({ items, isSelling, placed: items })
@@ -90,7 +90,7 @@ function useSteadyPlaces(items: CatalogItem[]): CatalogItem[] {
 
 const PREPARED_AT_ONCE = 500
 
-/** The first search over a big catalog would hold up its keystroke. */
+/** Prepares the search ahead: in a big catalog, the first one would hold up typing. */
 function usePreparedSearch(index: ItemIndex) {
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>

@@ -76,7 +76,7 @@ export const ItemList = memo(function ItemList({
   )
 }, showsTheSame)
 
-/** A part of its own: the first line of a cart need not draw the list again. */
+/** A component of its own, so that the first line of a cart does not draw the list again. */
 function RoomForCart() {
   const { isTablet } = usePosLayout()
   const hasLines = usePOSCart((cart) => cart.items.length > 0)

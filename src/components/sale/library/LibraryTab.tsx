@@ -41,7 +41,7 @@ export function LibraryTab({
   const ownDepartmentId = useEffectiveTeamMember()?.department_id ?? null
   const categories = usePreloadedCategories()
   const departments = usePreloadedDepartments()
-  // A deleted department stays on its members, who would have nothing left to sell.
+  // The members of a deleted department still have it, and would find nothing to sell.
   const isDepartmentGone = departments.isSuccess && !departments.data.some(({ id }) => id === ownDepartmentId)
   const enforcedDepartmentId = isDepartmentGone ? null : ownDepartmentId
   const filters = useLibraryFilters(categories.data, enforcedDepartmentId)
@@ -103,17 +103,17 @@ export function LibraryTab({
   )
 }
 
-/** A scanner types faster and people slower: a code on its way to the cart leaves the library as it is. */
+/** A scanner types faster than this and people slower: a scanned code does not search the library. */
 const TYPING_PAUSE_MS = 30
 
 /**
- * The touch itself shows first, and a quick next one replaces it before the items are drawn. `useDeferredValue` would do
- * the same, but the list of items breaks when React interrupts its drawing.
+ * The touch itself shows first, and the items follow. A quick second touch skips the first one's items. Not
+ * `useDeferredValue`: the list of items breaks when React interrupts its drawing.
  */
 function useShownFilter(filter: ItemFilter): ItemFilter {
   const [shown, setShown] = useState(filter)
   useEffect(() => {
-    const show = () => setShown((held) => (isEqualJson(held, filter) ? held : filter))
+    const show = () => setShown((previous) => (isEqualJson(previous, filter) ? previous : filter))
     const timer = setTimeout(show, filter.searchQuery ? TYPING_PAUSE_MS : 0)
     return () => clearTimeout(timer)
   }, [filter])

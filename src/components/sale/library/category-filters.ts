@@ -8,7 +8,7 @@ export interface CategoryLevels {
   topLevel: Category[]
   childrenOf: ReadonlyMap<string, Category[]>
   categoryIdToDept: DepartmentOfCategory
-  /** Of a category below the second level: the one of the second level where its items are found. */
+  /** For a category below the second level: the second-level category that shows its items. */
   shelfOf: ReadonlyMap<string, string>
 }
 

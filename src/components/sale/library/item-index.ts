@@ -68,6 +68,6 @@ export function listItems(
   if (subcategoryId) return filedUnder(subcategoryId)
   if (!categoryId) return index.all
   const own = filedUnder(categoryId)
-  // A category that files everything in its subcategories is not an empty one.
+  // A category without items of its own shows those of its subcategories.
   return own.length > 0 ? own : subcategoryIds.flatMap(filedUnder)
 }

@@ -43,7 +43,7 @@ export function outcomeOfTap(
     : { type: 'add', variation: defaultVariationOf(item) }
 }
 
-/** The line that one more of the same raises. One with options, or from before a new price, costs something else. */
+/** The line to which one more of the same is added. One with options or an older price costs something else. */
 export const findPlainLine = (lines: CartLine[], { id, item_id, price }: ItemVariation) =>
   lines.find(
     (line) =>

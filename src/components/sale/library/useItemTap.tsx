@@ -13,12 +13,12 @@ import { ItemCustomizationModal } from '../pickers/ItemCustomizationModal'
 import { VariationSelectionModal } from '../pickers/VariationSelectionModal'
 import { findPlainLine, outcomeOfTap } from './item-offer'
 
-/** Once after a start, and no longer: customers are waiting. */
+/** A tap waits at most this long, once after a start: customers are waiting. */
 const PATIENCE_MS = 3000
 
-/** Whether an item has options. A register that has just been opened may still be finding out. */
+/** Which items have modifiers. Right after a start that may still be loading: `askOnce` waits for it. */
 export function useHasModifiers() {
-  const { data: known, refetch } = useItemIdsWithModifiers()
+  const { data: idsWithModifiers, refetch } = useItemIdsWithModifiers()
   const late = useRef<Promise<Set<string> | undefined>>(null)
   const askOnce = useCallback(
     () =>
@@ -29,16 +29,19 @@ export function useHasModifiers() {
       )),
     [refetch],
   )
-  return { known, askOnce }
+  return { idsWithModifiers, askOnce }
 }
 
 export const itemPickers = { customize: ItemCustomizationModal, 'choose-variation': VariationSelectionModal }
 
-/** What a tap on an item does, and the picker that it may open. A change of the cart makes no new `tapItem`. */
+/**
+ * What a tap on an item does, and the picker that it may open. `tapItem` stays the same when the cart changes, so
+ * that the items are not drawn again.
+ */
 export function useItemTap() {
   const cart = use(POSCartContext)
   const addItem = usePOSCart((sale) => sale.addItem)
-  const { known, askOnce } = useHasModifiers()
+  const { idsWithModifiers, askOnce } = useHasModifiers()
   const [picked, setPicked] = useState<{ item: CatalogItem; from: keyof typeof itemPickers } | null>(null)
 
   const offer = useCallback(
@@ -64,7 +67,7 @@ export function useItemTap() {
 
   const tapItem = useCallback(
     (item: CatalogItem) => {
-      if (known) return void offer(item, known)
+      if (idsWithModifiers) return void offer(item, idsWithModifiers)
       const findSale = () => cart!.getState().getNewTicketId()
       const sale = findSale()
       const offerLate = (found?: Set<string>) => {
@@ -74,7 +77,7 @@ export function useItemTap() {
       }
       noteLateTap(askOnce().then(offerLate))
     },
-    [cart, offer, known, askOnce],
+    [cart, offer, idsWithModifiers, askOnce],
   )
 
   const Picker = picked && itemPickers[picked.from]

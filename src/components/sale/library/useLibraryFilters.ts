@@ -22,19 +22,19 @@ function findGone({ topLevel, childrenOf }: CategoryLevels, { category, subcateg
 }
 
 /**
- * Which category and which of its subcategories the library shows. One category is always selected, if there is any. One
- * that is moved or deleted elsewhere stays, and all others with it, until the cashier leaves it: what a finger is about
- * to touch must not become something else.
+ * Which category and which of its subcategories the library shows. One category is always selected, if there is any.
+ * If it is moved or deleted elsewhere, all categories stay as they are until the cashier leaves it: nothing may
+ * change under a finger.
  */
 export function useLibraryFilters(categories: Category[], enforcedDepartmentId: string | null) {
   const locationId = useLocationStore((state) => state.currentLocation?.id)
   const [selected, setSelected] = useState(NOTHING)
   useNewSale(() => setSelected(NOTHING))
   const latest = useMemo(() => levelsOf(categories), [categories])
-  const [held, setHeld] = useState({ levels: latest, locationId })
-  const goneId = held.locationId === locationId ? findGone(latest, selected) : null
-  if (!goneId && held.levels !== latest) setHeld({ levels: latest, locationId })
-  const levels = goneId ? held.levels : latest
+  const [shown, setShown] = useState({ levels: latest, locationId })
+  const goneId = shown.locationId === locationId ? findGone(latest, selected) : null
+  if (!goneId && shown.levels !== latest) setShown({ levels: latest, locationId })
+  const levels = goneId ? shown.levels : latest
   const { topLevel, childrenOf } = levels
 
   const safeCategories = useMemo(
@@ -49,7 +49,7 @@ export function useLibraryFilters(categories: Category[], enforcedDepartmentId: 
   )
   const activeSubcategory = findId(subcategories, selected.subcategory)?.id ?? null
 
-  // What has given way, as to an operator of another department, does not come back by itself.
+  // A selection that is no longer offered, as to an operator of another department, does not come back.
   if (activeCategory !== selected.category || activeSubcategory !== selected.subcategory) {
     setSelected({ category: activeCategory, subcategory: activeSubcategory })
   }
@@ -63,7 +63,7 @@ export function useLibraryFilters(categories: Category[], enforcedDepartmentId: 
     safeCategories,
     subcategories,
     levels,
-    /** The name of the shown one, when it is no longer where it was. */
+    /** The shown category's name, once that was moved or deleted elsewhere. */
     goneCategory: [...topLevel, ...subcategories].find(({ id }) => id === goneId)?.name,
   }
 }

@@ -16,7 +16,7 @@ import { readManualDiscount } from './manual-discount'
 import { ManualDiscount } from './ManualDiscount'
 import { PresetDiscounts } from './PresetDiscounts'
 
-/** What both discount pickers are given. They hand back one of the three results and close. */
+/** The properties of both discount pickers. They answer by one of the three handlers, and close. */
 export interface DiscountChoiceProps {
   onClose: () => void
   onSelectDiscount: (discount: Discount) => void
@@ -119,7 +119,7 @@ export function DiscountPicker({
         ) : (
           <ManualDiscount
             text={text}
-            onChangeText={(typed) => change((held) => ({ ...held, text: typed }))}
+            onChangeText={(typed) => change((previous) => ({ ...previous, text: typed }))}
             onSubmit={apply}
             name={variable?.name}
             limit={limit}

@@ -44,7 +44,7 @@ function ModifierEditor({ itemId, itemName, initialModifiers, onSave, onClose }:
 
   const total = modifiersTotalOf(modifiers)
   const save = () => {
-    // Groups that cannot be read look like none, and the customer has chosen already.
+    // Groups that cannot be read look like none: saving would drop what the customer has chosen.
     if (groups.length > 0) onSave(modifiers)
     onClose()
   }

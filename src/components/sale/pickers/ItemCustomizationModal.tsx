@@ -22,7 +22,7 @@ import { useVariationChoice } from './useVariationChoice'
 
 interface CustomizationProps {
   item: CatalogItem
-  /** The variation that the cashier holds in the hand. */
+  /** The scanned variation, which is then preselected. */
   scanned?: ItemVariation
   onClose: () => void
   /** Answers whether the cart took the line; otherwise the sheet stays as it is. */

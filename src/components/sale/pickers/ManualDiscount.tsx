@@ -7,7 +7,7 @@ interface ManualDiscountProps {
   text: string
   onChangeText: (text: string) => void
   onSubmit: () => void
-  /** Of the variable discount whose value this is. */
+  /** The name of the variable discount whose value is typed. */
   name?: string
   isPercent: boolean
   /** The most that may be typed, as it is shown. */

@@ -22,17 +22,17 @@ interface PresetDiscountsProps {
 const isFixed = (type: DiscountType) => type === 'percentage' || type === 'amount'
 
 /**
- * A preset that was changed or deleted since it was chosen, or whose value was typed, stands there twice: as the sale
- * has it, and as it would be given now.
+ * A preset that was changed or deleted since it was chosen, or whose value was typed, is listed twice: as the sale
+ * has it, and as it is now.
  */
 function rowsOf(offered: Discount[], applied?: CartDiscount | null) {
   const isApplied = ({ id, type, amount }: Discount) =>
     id === applied?.id && type === applied.type && Number(amount) === Number(applied.amount) && isFixed(type)
   const rows = offered.map((discount) => ({ discount, isApplied: isApplied(discount) }))
   if (!applied?.id || rows.some((row) => row.isApplied)) return rows
-  const known = offered.find(({ id }) => id === applied.id)
+  const current = offered.find(({ id }) => id === applied.id)
   const type = applied.type.replace('variable_', '')
-  return [{ discount: { ...known, ...applied, type } as Discount, isApplied: true }, ...rows]
+  return [{ discount: { ...current, ...applied, type } as Discount, isApplied: true }, ...rows]
 }
 
 /** The location's discounts. A protected one is given only with an owner's or a manager's PIN. */

@@ -38,7 +38,7 @@ function VariationSelection({ item, onClose, onAddToCart }: VariationSelectionPr
   const { variation, quantity } = choice
 
   const price = formatMoney((variation?.price ?? 0) * quantity)
-  const changeQuantity = (next: (held: number) => number) => {
+  const changeQuantity = (next: (previous: number) => number) => {
     const wanted = next(quantity)
     if (wanted < 0) return
     if (variation && wanted > choice.cap(wanted)) {

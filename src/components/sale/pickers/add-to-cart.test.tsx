@@ -81,7 +81,7 @@ describe('an item with modifiers', () => {
     press(/^Large/)
     expect(quantity()).toBe('2')
     type('')
-    // Where a 1 came back, the next key would make a 15 of it.
+    // The field stays empty: if a 1 came back, typing 5 would make 15.
     expect(quantity()).toBe('')
     fireEvent(screen.getByLabelText('Quantity'), 'blur')
     expect(quantity()).toBe('1')

@@ -10,7 +10,7 @@ import type { ModifierGroup } from '@/types/modifier'
 
 import { useFreshState } from '@/hooks/useFreshState'
 
-/** The options that the cashier picks. The choice returns to `start` whenever `basis` is another. */
+/** The options that the cashier picks. When `basis` changes, the choice returns to `start`. */
 export function useModifierChoice(groups: ModifierGroup[], basis: unknown, start: ModifierSelection) {
   const [selection, change] = useFreshState(basis, start)
 

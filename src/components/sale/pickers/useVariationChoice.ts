@@ -30,11 +30,11 @@ export function useVariationChoice(item: CatalogItem, fallback?: ItemVariation, 
     isSoldOut,
     canAdd: variation !== undefined && !isSoldOut(variation),
     cap: (wanted: number) => capFor(variation, wanted),
-    changeQuantity: (next: (held: number) => number) =>
-      change((held) => ({ ...held, quantity: capFor(held.variation, next(held.quantity)) })),
+    changeQuantity: (next: (previous: number) => number) =>
+      change((previous) => ({ ...previous, quantity: capFor(previous.variation, next(previous.quantity)) })),
     choose: (chosen: ItemVariation) => {
       if (isSoldOut(chosen)) return showAlert('Out of stock', `${chosen.name} is out of stock.`)
-      change((held) => ({ variation: chosen, quantity: capFor(chosen, held.quantity) }))
+      change((previous) => ({ variation: chosen, quantity: capFor(chosen, previous.quantity) }))
     },
   }
 }

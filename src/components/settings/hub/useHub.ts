@@ -14,7 +14,7 @@ export function useHub() {
   const [search, setSearch] = useState('')
   const [selectedId, select] = useState(startOf(isRestricted))
 
-  // Set while drawing: the panel that a manager left open is never drawn for the cashier who follows.
+  // Set while drawing, so that a panel left open by a manager is never drawn for the cashier who follows.
   const [seen, setSeen] = useState({ isRestricted, isFocused })
   if (seen.isRestricted !== isRestricted || seen.isFocused !== isFocused) {
     setSeen({ isRestricted, isFocused })

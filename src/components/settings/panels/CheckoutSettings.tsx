@@ -12,7 +12,7 @@ import { usePaymentPreferencesStore } from '@/store/usePaymentPreferencesStore'
 
 import { SettingSwitch } from './SettingSwitch'
 
-/** "Off" is only said of taxes that were read. */
+/** Null until the taxes are read: "Off" would be a guess. */
 function describeTaxes({ data, isError }: ReturnType<typeof useTaxes>): string | null {
   if (!data) return isError ? 'Unavailable' : null
   return data.taxes.length > 0 ? `${data.taxes.length} Active` : 'Off'

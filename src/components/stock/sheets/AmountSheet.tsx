@@ -14,9 +14,9 @@ import { findStockProblem, type StockSheetProps, toStockAdjustment, totalAfter }
 
 type Alert = [title: string, message: string]
 
-/** In what the two sheets that ask for an amount differ. */
+/** The differences between the two sheets that ask for an amount. */
 export interface AmountRules {
-  filter: (typed: string, held: string) => string
+  filter: (typed: string, previous: string) => string
   noNumber: Alert
   tooMuch: Alert
 }

@@ -12,11 +12,11 @@ export function OpenOrders({ selection }: { selection: ReturnType<typeof useOrde
   const { query, isWaiting, orders, selectedIds, isAllSelected, toggle, toggleAll } = selection
 
   if (orders.length === 0) {
-    // Whoever reads "0" too early skips the hand-over.
-    const isKnown = !isWaiting && !query.isError
+    // No "0" before the orders are read: it would make somebody skip the hand-over.
+    const isRead = !isWaiting && !query.isError
     return (
-      <Section title={isKnown ? 'Open orders (0)' : 'Open orders'}>
-        {isKnown ? (
+      <Section title={isRead ? 'Open orders (0)' : 'Open orders'}>
+        {isRead ? (
           <Label tone="muted">No open orders to hand over.</Label>
         ) : isWaiting ? (
           <Waiting />

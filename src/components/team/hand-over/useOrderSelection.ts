@@ -24,9 +24,10 @@ export function useOrderSelection(giverId: string | null) {
     orders,
     selectedIds,
     isAllSelected,
-    toggle: (id: string) => change((held) => ({ ...held, untickedIds: toggled(held.untickedIds, id) })),
-    toggleAll: () => change((held) => ({ ...held, untickedIds: isAllSelected ? listedIds : NONE })),
+    toggle: (id: string) =>
+      change((previous) => ({ ...previous, untickedIds: toggled(previous.untickedIds, id) })),
+    toggleAll: () => change((previous) => ({ ...previous, untickedIds: isAllSelected ? listedIds : NONE })),
     noteHandedOver: (ids: readonly string[]) =>
-      change((held) => ({ ...held, handedIds: [...held.handedIds, ...ids] })),
+      change((previous) => ({ ...previous, handedIds: [...previous.handedIds, ...ids] })),
   }
 }

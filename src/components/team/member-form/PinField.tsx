@@ -12,7 +12,7 @@ import { type MemberFormValues, toPin, typePin } from './values'
 
 interface PinFieldProps {
   form: UseFormReturn<MemberFormValues>
-  /** Begins with a PIN that is free. */
+  /** Starts with a free PIN. */
   isNew: boolean
   isLocked: boolean
   isHidden: boolean
@@ -24,16 +24,16 @@ export function PinField({ form, isNew, isLocked, isHidden }: PinFieldProps) {
   const request = useGenerateUniquePin()
   const [isInClear, setInClear] = useState(false)
   const generatePin = (shouldDirty: boolean) => {
-    const held = form.getValues('pin_code')
+    const pinBefore = form.getValues('pin_code')
     request.mutate(undefined, {
       onSuccess(pin) {
-        // On a slow line, one may have been typed meanwhile. Behind its dots, nobody would see it replaced.
-        if (form.getValues('pin_code') === held) form.setValue('pin_code', toPin(pin), { shouldDirty })
+        // Another PIN may have been typed meanwhile. Behind the dots, nobody would see it replaced.
+        if (form.getValues('pin_code') === pinBefore) form.setValue('pin_code', toPin(pin), { shouldDirty })
       },
     })
   }
 
-  /** Shown, for whoever meant the eye beside it would otherwise save a PIN that nobody knows. */
+  /** Shows the new PIN: somebody who meant to press the eye would otherwise save one that nobody knows. */
   const replacePin = () => {
     setInClear(true)
     generatePin(true)

@@ -26,13 +26,13 @@ test.each([
 })
 
 test.each([
-  { why: 'letters and signs vanish', held: '73', typed: '73x-5', pin: '735' },
-  { why: 'a pasted one ends with its fourth digit', held: '', typed: '73519', pin: '7351' },
-  { why: 'another one takes its place', held: '3333', typed: '7351', pin: '7351' },
-  { why: 'a digit erased', held: '7351', typed: '731', pin: '731' },
-  { why: 'a key after a whole PIN begins a new one', held: '7351', typed: '73518', pin: '8' },
-  { why: 'and so it does with the caret between equal digits', held: '3333', typed: '33733', pin: '7' },
-  { why: 'and before all', held: '7351', typed: '87351', pin: '8' },
-])('typePin: $why', ({ held, typed, pin }) => {
-  expect(typePin(typed, held)).toBe(pin)
+  { why: 'letters and signs vanish', previous: '73', typed: '73x-5', pin: '735' },
+  { why: 'a pasted one ends with its fourth digit', previous: '', typed: '73519', pin: '7351' },
+  { why: 'another one takes its place', previous: '3333', typed: '7351', pin: '7351' },
+  { why: 'a digit erased', previous: '7351', typed: '731', pin: '731' },
+  { why: 'a key after a whole PIN begins a new one', previous: '7351', typed: '73518', pin: '8' },
+  { why: 'and so it does with the caret between equal digits', previous: '3333', typed: '33733', pin: '7' },
+  { why: 'and before all', previous: '7351', typed: '87351', pin: '8' },
+])('typePin: $why', ({ previous, typed, pin }) => {
+  expect(typePin(typed, previous)).toBe(pin)
 })

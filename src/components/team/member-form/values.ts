@@ -12,7 +12,7 @@ export interface MemberFormValues {
   email: string
   job_role_id: string
   department_id: string
-  /** Absent where it is not known, as in the device's copy of a member: a save then leaves it as it is. */
+  /** Missing in the device's copy of a member. A save then leaves the stored PIN as it is. */
   pin_code?: string
   /** Like `pin_code`. */
   location?: string
@@ -50,16 +50,13 @@ const digitsOf = (text: string) => text.replace(/\D/g, '')
 
 export const toPin = (text: string) => digitsOf(text).slice(0, PIN_LENGTH)
 
-/**
- * What the field holds after a key. A digit more than it takes begins a new PIN: behind the dots, nobody would see
- * that it was dropped, or which of the old digits stay.
- */
-export function typePin(typed: string, held = ''): string {
+/** The PIN after a key. A fifth digit begins a new PIN: behind the dots, nobody would see that it was dropped. */
+export function typePin(typed: string, previous = ''): string {
   const digits = digitsOf(typed)
-  const added = digits.length - held.length
-  if (held.length < PIN_LENGTH || added <= 0) return toPin(typed)
-  const start = [...held].findIndex((digit, place) => digit !== digits[place])
-  const caret = start < 0 ? held.length : start
+  const added = digits.length - previous.length
+  if (previous.length < PIN_LENGTH || added <= 0) return toPin(typed)
+  const start = [...previous].findIndex((digit, place) => digit !== digits[place])
+  const caret = start < 0 ? previous.length : start
   return toPin(digits.slice(caret, caret + added))
 }
 

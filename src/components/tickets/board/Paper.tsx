@@ -58,7 +58,7 @@ export function PaperHead({ title, subtitle, age, tone, children }: PaperHeadPro
   )
 }
 
-/** Android breaks a border only where it goes all around: of such a box, the upper edge is shown. */
+/** Android draws a broken border only around a whole box, so only the upper edge of one is shown. */
 function Perforation({ borderStyle }: { borderStyle: 'dotted' | 'dashed' }) {
   return (
     <View style={styles.perforation}>

@@ -69,7 +69,7 @@ export function useTicketBoard() {
   }
 
   function setFilters(changes: Partial<BoardFilters>) {
-    changeFilters((held) => ({ ...held, ...changes }))
+    changeFilters((previous) => ({ ...previous, ...changes }))
     setPage(1)
   }
 

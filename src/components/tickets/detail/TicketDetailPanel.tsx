@@ -47,7 +47,7 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
   const closeDialog = () => setDialog(null)
   const begin = useWanted()
   function openDialog(next: typeof opened) {
-    // A payment that is still being prepared would come up over it.
+    // Gives up a payment that is being prepared: it would come up over what is opened.
     begin()
     setDialog(next)
   }

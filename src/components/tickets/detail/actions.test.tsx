@@ -1,7 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { anItem, aVariation } from '@test/catalog'
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { alerts, answerAlert } from '@test/notices'
 import { spoilNext } from '@test/online-orders'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
@@ -376,7 +376,7 @@ test('a billed ticket is split without a PIN, and the cart lets go of its old li
   await pressOnTop('Split')
   await screen.findByText(/^Created \w{6}\.$/)
   await screen.findByText('1x')
-  // A part that nobody has named is still its table's.
+  // Without a name of its own, the new part has that of its table.
   const half = { ticket_name: 'Window', total_amount: 5000 }
   expect(await shop.read('saved_orders')).toMatchObject([half, half])
   expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [] })
@@ -438,7 +438,7 @@ test.each([
   })
   expect(await shop.read('saved_orders', { status: 'active' })).toHaveLength(2)
 
-  // Or this one, which could not tell of it
+  // Or on this register
   await changeElsewhere({ part_paid: null })
   const split = useSplitPaymentStore.getState()
   act(() => {

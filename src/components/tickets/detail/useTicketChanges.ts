@@ -58,9 +58,9 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
     router.navigate(SALE_SCREEN)
   }
 
-  async function showAsKnown() {
-    const known = await ticketService.getOfflineTicketById(ticket.id)
-    if (known) showDetail(known)
+  async function showDeviceCopy() {
+    const deviceCopy = await ticketService.getOfflineTicketById(ticket.id)
+    if (deviceCopy) showDetail(deviceCopy)
   }
 
   async function handleConfirmMerge(source: TicketWithItems) {
@@ -70,7 +70,7 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
     const result = await merge.mutateAsync(input).catch(notDone)
     if (!result) return false
     release()
-    await showAsKnown()
+    await showDeviceCopy()
     const told = `${formatDisplayTicketId(source)} was merged into ${formatDisplayTicketId(result.target.ticket)}.`
     const lost = source.discount_amount
     showToast(lost ? `${told} Its discount of ${formatMoney(lost)} has ended.` : told)
@@ -80,13 +80,13 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
   async function handleConfirmSplit(request: SplitRequest) {
     const release = await askForRelease(ticket.id)
     if (!release || !(await mayChangePartPaid('Split', ticket))) return false
-    // Its guests sit where they sat: "Order #1f3c9a" would tell nobody whose it is.
+    // By default it has the old ticket's name: "Order #1f3c9a" would tell nobody whose it is.
     const newTicketName = request.newTicketName ?? ticket.ticket_name
     const input = { ...request, newTicketName, ticketId: ticket.id, createdBy: memberId }
     const result = await split.mutateAsync(input).catch(notDone)
     if (!result) return false
     release()
-    await showAsKnown()
+    await showDeviceCopy()
     const made = result.newTicket.ticket
     const taken = made.discount_amount
     const told = `Created ${formatDisplayTicketId(made)}.`

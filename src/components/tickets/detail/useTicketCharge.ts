@@ -44,7 +44,7 @@ async function findChargeable(listed: TicketWithItems): Promise<TicketWithItems 
   return null
 }
 
-/** The guests were told what the detail showed. */
+/** Asks if the ticket has changed since it was shown: the guests were told that sum. */
 async function mayChargeAsItIs(ticket: TicketWithItems, shown: TicketWithItems): Promise<boolean> {
   if (!isOtherSale(shown, ticket)) return true
   refreshTickets()
@@ -75,7 +75,7 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
 
   async function collectWhole(ticket: TicketWithItems, amount: number) {
     const { id, notes, discount_amount: discount } = ticket
-    // The ticket stays in the cart when the sheet is closed. A leave from before its bill must not cover changes there.
+    // The ticket stays in the cart when the sheet is closed. An earlier approval must not cover changes there.
     consumeAddItemsAuthorization(id)
     const cartItems = await cart.getState().prepareTicketForPayment({
       id,

@@ -27,7 +27,7 @@ const TEXTS = {
   denied: 'Unable to authorize this action.',
 }
 
-/** Leave for a protected action, with a PIN where the location's policy wants one. `pad` is for the passcode pad. */
+/** Permission for a protected action, with a PIN where the location wants one. `pad` is for the passcode pad. */
 export function useTicketGuard(texts = TEXTS) {
   const currentLocationId = useCurrentLocation()?.id
   const [question, setQuestion] = useState<Question | null>(null)

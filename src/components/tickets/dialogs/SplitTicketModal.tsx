@@ -24,9 +24,9 @@ interface SplitTicketModalProps {
 /** Chooses how much of each line moves to a new ticket. Mounted only while it is open. */
 export function SplitTicketModal({ items, isLoading = false, onClose, onConfirm }: SplitTicketModalProps) {
   const [name, setName] = useState('')
-  // Other lines start from nothing again; the same lines in a new list do not.
+  // Starts again only when the ticket's lines have changed, not for every new list of them.
   const [toMove, changeMoves] = useFreshState(items.map(({ id, quantity }) => `${id}:${quantity}`).join(), {})
-  const { rows, moves, moved, kept } = planSplit(items, toMove)
+  const { rows, moves, moved, staying } = planSplit(items, toMove)
   const { press: split, isBusy } = usePress(() =>
     onConfirm({ moves, newTicketName: name.trim() || undefined }),
   )
@@ -41,7 +41,7 @@ export function SplitTicketModal({ items, isLoading = false, onClose, onConfirm 
         icon: 'git-branch-outline',
         loading: isBusy || isLoading,
         disabled:
-          moved.count <= 0 ? 'Move at least one item.' : kept.count <= 0 && 'At least one item must stay.',
+          moved.count <= 0 ? 'Move at least one item.' : staying.count <= 0 && 'At least one item must stay.',
         onPress: split,
       }}
     >
@@ -52,7 +52,7 @@ export function SplitTicketModal({ items, isLoading = false, onClose, onConfirm 
         >
           <TextField label="NEW TICKET NAME" placeholder="Optional" value={name} onChangeText={setName} />
           <Row>
-            <Share title="STAYING" tone="plain" {...kept} />
+            <Share title="STAYING" tone="plain" {...staying} />
             <Share title="NEW TICKET" tone="primary" {...moved} />
           </Row>
         </Section>
@@ -70,7 +70,7 @@ export function SplitTicketModal({ items, isLoading = false, onClose, onConfirm 
               key={row.line.id}
               row={row}
               disabled={isBusy}
-              onMove={(quantity) => changeMoves((held) => ({ ...held, [row.line.id]: quantity }))}
+              onMove={(quantity) => changeMoves((previous) => ({ ...previous, [row.line.id]: quantity }))}
             />
           ))}
         </Section>

@@ -24,6 +24,6 @@ test('each side is worth its share of the agreed totals; a line without units co
   expect(plan).toMatchObject({
     moves: [{ id: 'soda', quantity: 1 }],
     moved: { count: 1, value: 10 },
-    kept: { count: 2, value: 15 },
+    staying: { count: 2, value: 15 },
   })
 })

@@ -36,7 +36,7 @@ function shareOf(rows: SplitRow[], side: 'move' | 'keep'): SplitShare {
   }
 }
 
-/** What moves and what stays, given the units to move by line id. */
+/** What moves and what stays. `toMove` has the units to move by line id. */
 export function planSplit(lines: readonly SplitLine[], toMove: Readonly<Record<string, number>>) {
   const rows = lines.map((line): SplitRow => {
     const move = toMove[line.id] ?? 0
@@ -51,5 +51,5 @@ export function planSplit(lines: readonly SplitLine[], toMove: Readonly<Record<s
       note,
       quantity: move,
     }))
-  return { rows, moves, moved: shareOf(rows, 'move'), kept: shareOf(rows, 'keep') }
+  return { rows, moves, moved: shareOf(rows, 'move'), staying: shareOf(rows, 'keep') }
 }

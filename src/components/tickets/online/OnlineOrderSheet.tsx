@@ -56,7 +56,7 @@ export function OnlineOrderSheet({ order, onRefresh, onClose }: OnlineOrderSheet
       },
     )
 
-  /** There is no way back, and in other sheets the button of this name only closes them. */
+  /** Asks first: a cancelled order does not come back, and in other sheets "Cancel" only closes them. */
   async function cancel() {
     const isSure = await confirm({
       title: 'Cancel Order',

@@ -1,7 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { assignPrinter } from '@test/assign-printer'
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { answerAlert } from '@test/notices'
 import { goOffline, goOnline } from '@test/owner-session'
 import { startPrinter, type TestPrinter } from '@test/printer'
@@ -103,9 +103,7 @@ test('after a merge, card, detail, bill and charge all have the additive tax', a
   await assignPrinter(printer.record, 'receipts')
   await shop.add('pos_taxes', { ...shop.here, name: 'Levy', rate: 10, collection_method: 'additive' })
   const targetId = await shop.addTicket('Window', { total_amount: 10_450, discount_amount: 500 })
-  const sourceId = await shop.addTicket('Door')
-  await ticketService.fetchTicketsByStatusCacheFirst(shop.userId, 'active')
-  await ticketService.mergeTickets({ targetId, sourceId })
+  await ticketService.mergeTickets({ targetId, sourceId: await shop.addTicket('Door') })
   const { cart } = await renderScreen(<TicketsScreen />)
   await screen.findByText(/21,450/)
   await openCard('Window')

@@ -3,8 +3,8 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { useCurrentLocation } from '@/store/useLocationStore'
 
 /**
- * Tells once of each entry that joins the list. The first list that is delivered for a location holds what was there
- * before: nothing of it has arrived. Undefined is a list that is not delivered.
+ * Tells once of each entry that joins the list. Those in a location's first list were there before. Undefined is a
+ * list that is not loaded.
  */
 export function useArrivals<Entry extends { id: string }>(
   list: readonly Entry[] | undefined,

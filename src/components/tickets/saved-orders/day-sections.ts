@@ -11,7 +11,7 @@ export interface DayHeader {
 
 export const isDayHeader = (row: DayHeader | Ticket): row is DayHeader => 'title' in row
 
-/** The rows of one list: each local day's header, then its orders. Given the orders newest first. */
+/** The rows of one list: each local day's header, then its orders. Expects the newest order first. */
 export function processSectionedData(orders: readonly Ticket[]): (DayHeader | Ticket)[] {
   const days = new Map<string, Ticket[]>()
   for (const order of orders) {

@@ -18,7 +18,7 @@ interface BackdateButtonProps {
   onDone?: () => void
 }
 
-/** Asks, lets a date be chosen, and moves the sale there: out of the day whose money is counted against the reports. */
+/** Moves a sale to another date. Asks first: the reports of its own day then lack money that is in the drawer. */
 export function BackdateButton({ payment, earliestAt, onDone }: BackdateButtonProps) {
   const backdate = useBackdateTransaction()
   const isShown = useIsShown()

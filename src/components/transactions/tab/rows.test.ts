@@ -17,8 +17,15 @@ test('days are local days, and equal dates of two years stay apart', () => {
     new Date(2025, 2, 17, 12).getTime(),
   )
   expect(sections.map((row) => (row.type === 'header' ? row.title : row.data.id))).toEqual([
-    ...['Today', 0, 'Yesterday', 1],
-    ...['Saturday, March 15', 2, 3, 'Saturday, March 15, 2014', 4],
+    'Today',
+    0,
+    'Yesterday',
+    1,
+    'Saturday, March 15',
+    2,
+    3,
+    'Saturday, March 15, 2014',
+    4,
   ])
 })
 

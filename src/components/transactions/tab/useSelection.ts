@@ -4,18 +4,18 @@ import { saleKeyOf } from '@/services/domain/transactions/history'
 import { useTransactionStore } from '@/store/useTransactionStore'
 import type { TransactionRecord } from '@/types/transaction'
 
-/** A tap this soon after the selection has moved by itself was aimed at the list as it was before. */
+/** If the selection has just moved by itself, a tap within this time was aimed at the list as it was before. */
 const GUARD_MS = 100
 
 /** The sale that the user chose while it is listed, else the one that was selected, else the newest. */
 export function useSelection(records: TransactionRecord[]) {
-  const held = useTransactionStore((state) => state.selectedTransaction)
+  const lastSelected = useTransactionStore((state) => state.selectedTransaction)
   const [chosenKey, setChosenKey] = useState<string | null>(null)
   const movedAt = useRef(0)
 
   const find = (key: string | null) => records.find((record) => saleKeyOf(record) === key)
   const chosen = find(chosenKey)
-  const selected = chosen ?? find(held && saleKeyOf(held)) ?? records[0] ?? null
+  const selected = chosen ?? find(lastSelected && saleKeyOf(lastSelected)) ?? records[0] ?? null
   const ownChoiceKey = !chosen && selected && saleKeyOf(selected)
 
   useEffect(() => useTransactionStore.getState().setSelectedTransaction(selected), [selected])

@@ -7,8 +7,8 @@ import { TextField, type TextFieldProps } from './TextField'
 
 interface FormFieldProps<Values extends FieldValues>
   extends Binding<Values>, Omit<TextFieldProps, 'value' | 'ref'> {
-  /** What is kept of typed text: `(typed) => typed.replace(/\D/g, '')`. */
-  filter?: (typed: string, held: string) => string
+  /** Returns the text that the field accepts: `(typed) => typed.replace(/\D/g, '')`. */
+  filter?: (typed: string, previous: string) => string
 }
 
 /** A text of a form. It shows the message of the rule that fails. */
@@ -30,9 +30,9 @@ export function FormField<Values extends FieldValues>({
       value={text}
       error={error ?? input.error}
       onChangeText={(typed) => {
-        const kept = filter ? filter(typed, text) : typed
-        onChange(kept)
-        onChangeText?.(kept)
+        const accepted = filter ? filter(typed, text) : typed
+        onChange(accepted)
+        onChangeText?.(accepted)
       }}
       onBlur={(event) => {
         markTouched()

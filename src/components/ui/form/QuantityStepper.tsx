@@ -12,8 +12,8 @@ import { useScannedField } from './ScanTarget'
 
 interface QuantityStepperProps {
   quantity: number
-  /** Given what the quantity becomes, before any limit. A typed number may be negative, never 0. */
-  onChange: (next: (held: number) => number) => void
+  /** `next` makes the new quantity of the old one, before any limit. A typed number may be negative, never 0. */
+  onChange: (next: (previous: number) => number) => void
 }
 
 const readWhole = (typed: string) => Math.trunc(parseAmount(typed) ?? parseInt(typed, 10)) || 1
@@ -21,9 +21,9 @@ const readWhole = (typed: string) => Math.trunc(parseAmount(typed) ?? parseInt(t
 export function QuantityStepper({ quantity, onChange }: QuantityStepperProps) {
   const { text, borderColor, inputBackground } = usePalette()
   const [typed, setTyped] = useState<string | null>(null)
-  /** A 1 that took the place of "", "0" or "1." would make a 15 of the next key. */
-  const isHeld = typed !== null && Math.max(1, readWhole(typed)) === quantity
-  const value = isHeld ? typed : String(quantity)
+  /** The field shows "" or "1." as typed, while the quantity is 1. With a 1 in it, the next key 5 would make 15. */
+  const isAsTyped = typed !== null && Math.max(1, readWhole(typed)) === quantity
+  const value = isAsTyped ? typed : String(quantity)
   const isWhole = Number.isInteger(parseAmount(value) ?? 0)
   const scanned = useScannedField({
     value,
@@ -37,7 +37,7 @@ export function QuantityStepper({ quantity, onChange }: QuantityStepperProps) {
       accessibilityLabel={label}
       onPress={() => {
         setTyped(null)
-        onChange((held) => held + by)
+        onChange((previous) => previous + by)
       }}
       style={[styles.button, { borderColor }]}
     >

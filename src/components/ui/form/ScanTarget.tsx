@@ -30,7 +30,7 @@ export function ScanTarget({ onScan, children }: { onScan: Hear; children: React
 
 const goods: Target = { onScan: hearScan, isForOtherThings: true }
 
-/** For a dialog over the sale: what a scanner types into its fields is the next of the goods. */
+/** For a dialog over the sale: a code that is scanned into its fields goes into the cart. */
 export const GoodsScans = ({ children }: { children: ReactNode }) => (
   <ScanContext value={goods}>{children}</ScanContext>
 )

@@ -4,11 +4,11 @@ const keepAll = (typed: string) => typed
 
 /** Types at the end of a field that keeps what `filter` leaves of its text. */
 function type(keys: string, { from = '', gap = 20, filter = keepAll, ...use }) {
-  let held = from
+  let fieldText = from
   let typed: TypedKeys | null = null
   for (const [index, key] of [...keys].entries()) {
-    typed = addKey(typed, held, held + key, index * gap)
-    held = filter(held + key)
+    typed = addKey(typed, fieldText, fieldText + key, index * gap)
+    fieldText = filter(fieldText + key)
   }
   const scan = typed && findScan(typed, use)
   return scan && [scan.before, scan.code]
@@ -36,12 +36,12 @@ test.each([
   { why: 'a price with a comma', typed: '2,500', gaps: [200, 200, 200, 200] },
   { why: 'a quantity', typed: '24', gaps: [150] },
 ])('a scan that follows at once on $why typed by hand leaves that as it is', ({ typed, gaps }) => {
-  let [held, at]: [string, number] = ['', 0]
+  let [fieldText, at]: [string, number] = ['', 0]
   let keys: TypedKeys | null = null
   for (const [index, key] of [...typed, ...'5449000000996'].entries()) {
     at += index < typed.length ? (gaps[index - 1] ?? 0) : index === typed.length ? 350 : 10
-    keys = addKey(keys, held, held + key, at)
-    held += key
+    keys = addKey(keys, fieldText, fieldText + key, at)
+    fieldText += key
   }
   expect(findScan(keys!, { isForNumbers: true })).toEqual({ before: typed, code: '5449000000996' })
 })

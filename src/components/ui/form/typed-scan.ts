@@ -30,23 +30,29 @@ function addedTo(from: string, to: string): string | null {
   return added && from.slice(start) === to.slice(start + added.length) ? added : null
 }
 
-/** `held` is what the field keeps: it may refuse a key, which is one of the code all the same. */
-export function addKey(typed: TypedKeys | null, held: string, text: string, at: number): TypedKeys | null {
+/** `fieldText` may lack a key that the field has refused. It is a part of the code all the same. */
+export function addKey(
+  typed: TypedKeys | null,
+  fieldText: string,
+  text: string,
+  at: number,
+): TypedKeys | null {
   const last = typed && at - typed.at <= LONGEST_GAP_MS ? typed : null
   // What was selected gives way to the first key.
-  const added = (last && addedTo(last.text, text)) ?? addedTo(held, text) ?? (text.length === 1 ? text : null)
+  const added =
+    (last && addedTo(last.text, text)) ?? addedTo(fieldText, text) ?? (text.length === 1 ? text : null)
   if (!added || (!last && added.length > 1)) return null
   // A busy device reports several keys at once.
   const reported = [...added.trimEnd()].map((key, place) => ({
     key,
-    before: held,
+    before: fieldText,
     gap: last && place === 0 ? at - last.at : 0,
   }))
   return { keys: [...(last?.keys ?? []), ...reported], text, at, isEnded: added.endsWith('\n') }
 }
 
 interface FieldUse {
-  /** Eight digits have to come as quickly as from a scanner: the check digit is right in one of ten prices. */
+  /** Eight digits must come as quickly as from a scanner: one typed price in ten has a right check digit. */
   isForNumbers?: boolean
   /** Nobody types a barcode there, but amounts and phone numbers: a code has to be long, quick and ended by Enter. */
   isForOtherThings?: boolean

@@ -87,7 +87,7 @@ export function PickerSheet<Value>({
 interface ManyProps<Value> extends PickerProps<Value> {
   values: readonly Value[]
   doneLabel?: string
-  /** Given them in the order in which they were ticked. */
+  /** Gets them in the order in which they were ticked. */
   onPick: (values: Value[]) => void
 }
 
@@ -95,8 +95,8 @@ interface ManyProps<Value> extends PickerProps<Value> {
 export function MultiPickerSheet<Value>({ values, doneLabel = 'Done', onPick, ...picker }: ManyProps<Value>) {
   const [ticked, setTicked] = useState(() => new Set(values))
   const toggle = (value: Value) =>
-    setTicked((held) => {
-      const next = new Set(held)
+    setTicked((previous) => {
+      const next = new Set(previous)
       if (!next.delete(value)) next.add(value)
       return next
     })

@@ -17,7 +17,7 @@ import { useStoreUnit } from './useStoreUnit'
 interface CreateUnitModalProps {
   existingUnits: readonly Unit[]
   customLabel: string
-  /** Given the stored row. */
+  /** Called with the stored row. */
   onSelectUnit: (unit: Unit) => void
   onCreateCustomUnit: () => void
   onClose: () => void

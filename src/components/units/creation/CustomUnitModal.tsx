@@ -15,7 +15,7 @@ const BLANK = { name: '', abbreviation: '', precision: DEFAULT_PRECISION }
 interface CustomUnitModalProps {
   existingUnits: readonly Unit[]
   texts: { section?: string; namePlaceholder: string; failure: string }
-  /** Given the stored row; the host closes the form. */
+  /** Called with the stored row. The host closes the form. */
   onSave: (unit: Unit) => void
   onDuplicateError: (taken: string) => void
   onClose: () => void

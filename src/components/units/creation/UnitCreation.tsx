@@ -27,7 +27,7 @@ interface UnitCreationProps {
   step: CreationStep
   onStep: (step: CreationStep) => void
   existingUnits: readonly Unit[]
-  /** Given the stored row; the host ends the step. */
+  /** Called with the stored row. The host ends the step. */
   onCreated: (unit: Unit) => void
 }
 

@@ -3,7 +3,8 @@ import type { Unit } from '@/types/catalog'
 
 type Names = Pick<Unit, 'name' | 'abbreviation'>
 
-const isSame = (held: string | undefined, wanted: string) => held?.toLowerCase() === wanted.toLowerCase()
+const isSame = (existing: string | undefined, wanted: string) =>
+  existing?.toLowerCase() === wanted.toLowerCase()
 
 /** Only names count: "t" may stand for a tin here and a tonne there. */
 export const listMissingStandardUnits = (existing: readonly Names[]): SystemUnit[] =>

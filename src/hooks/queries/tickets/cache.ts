@@ -24,7 +24,7 @@ export function patchEveryList(patch: ListPatch): void {
   for (const [key, list] of cachedLists()) if (list) queryClient.setQueryData(key, patch(list, key))
 }
 
-/** One ticket, in every list that holds it and as a detail. */
+/** Changes one ticket in every list and in its detail. */
 export function patchCachedCopies(id: string, change: (ticket: ListedTicket) => ListedTicket): void {
   patchEveryList((list) => list.map((ticket) => (ticket.id === id ? change(ticket) : ticket)))
   queryClient.setQueryData<ListedTicket>(tickets.detail(id), (ticket) => ticket && change(ticket))
@@ -35,8 +35,8 @@ export function invalidate(...keys: QueryKey[]): void {
 }
 
 /**
- * For `onFailed`. A refusal says why in its own words. The lists are read again: a load that the write cancelled would
- * otherwise never come.
+ * For `onFailed`. Shows a refusal in its own words, and reads the lists again: the write has cancelled loads that were
+ * under way.
  */
 export const alertFailure = (logLine: string, text: string) => (error: unknown) => {
   console.error(logLine, error)

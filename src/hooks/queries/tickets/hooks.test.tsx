@@ -4,7 +4,7 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
-import { showKnownTickets } from '@/hooks/queries/tickets/known-lists'
+import { showDeviceTickets } from '@/hooks/queries/tickets/device-lists'
 import { useMergeTickets, useSplitTicket } from '@/hooks/queries/useTicketCacheWrites'
 import { useSearchTickets, useTicket, useTicketsByStatus, useTicketStats } from '@/hooks/queries/useTickets'
 import {
@@ -72,16 +72,16 @@ async function holdOpenTickets<Other>(useOther: () => Other = () => undefined as
 /** Requests of this kind reach the backend, but their answers wait; or they are refused, as late. */
 function holdAnswers(path: string, isRefused = false) {
   const send = globalThis.fetch
-  const held = { count: 0, release: () => {} }
-  const released = new Promise<void>((resolve) => (held.release = resolve))
+  const delayed = { count: 0, release: () => {} }
+  const released = new Promise<void>((resolve) => (delayed.release = resolve))
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
-    const isHeld = String(url).includes(path)
-    const refusal = isHeld && isRefused && { code: 'P0001', message: 'Not now' }
+    const isAsked = String(url).includes(path)
+    const refusal = isAsked && isRefused && { code: 'P0001', message: 'Not now' }
     const answer = refusal ? Response.json(refusal, { status: 400 }) : await send(url, init)
-    if (isHeld) await (held.count++, released)
+    if (isAsked) await (delayed.count++, released)
     return answer
   })
-  return held
+  return delayed
 }
 
 const ATTEMPTS = 3
@@ -166,13 +166,23 @@ describe('live lists', () => {
 
     const input = anInput({ ticketName: 'During' })
     await ticketService.saveTicketLocalFirst(input)
-    await act(showKnownTickets)
+    await act(showDeviceTickets)
     await waitFor(() => expect(names()).toEqual(['During', 'Before']))
 
     await act(goOnline)
     await waitFor(() => expect(names()).toHaveLength(2))
     await saveElsewhere(anInput({ ticketName: 'After' }))
     await waitFor(() => expect(names()).toEqual(['After', 'During', 'Before']))
+  })
+
+  test('over a slow line, a ticket saved here is listed before the backend answers', async () => {
+    const { names } = await holdOpenTickets()
+    const reads = holdAnswers('tickets_with_team_info')
+    await ticketService.saveTicketLocalFirst(anInput({ ticketName: 'New' }))
+    await act(showDeviceTickets)
+    expect(names()).toEqual(['New'])
+    reads.release()
+    await waitFor(() => expect(queryClient.isFetching()).toBe(0))
   })
 
   test('a search finds by name, and a blank one nothing', async () => {

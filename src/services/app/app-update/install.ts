@@ -23,7 +23,7 @@ const isSameApp = (archive: PackageIdentity, installed: PackageIdentity) =>
   archive.certificates.length > 0 &&
   signersOf(archive) === signersOf(installed)
 
-/** What cannot be checked is not. */
+/** False also when the file cannot be checked. */
 async function isVerified(file: string): Promise<boolean> {
   try {
     const archive = await getPackageArchiveInfo(file)

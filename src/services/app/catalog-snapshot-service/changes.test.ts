@@ -105,7 +105,10 @@ function openBusyShop(seed: number) {
     if (ids[table].length > 0) await operator().from(table).update({ user_id }).eq('id', oneOf(ids[table]))
   }
   const growth = [
-    ...[addItem, addItem, addItem, addItem],
+    addItem,
+    addItem,
+    addItem,
+    addItem,
     () => ids.pos_items.length && addVariation(oneOf(ids.pos_items)),
     () =>
       add('pos_categories', {
@@ -135,7 +138,7 @@ function openBusyShop(seed: number) {
     ]),
   ]
 
-  // Made here: it waits, is sent by somebody else's hand, or is given up
+  // Made here: it waits to be sent, or is dropped
 
   const listItems = async () => (await readCachedCatalog(userId, here)).snapshot.items
   async function editHere() {
@@ -164,19 +167,22 @@ function openBusyShop(seed: number) {
   }
   const giveUp = (table: string) => safeExecuteQuery(`DELETE FROM ${table} WHERE rowid % 3 = ?`, [roll(3)])
   const byThisRegister = [
-    ...[editHere, editHere, sellHere, sellHere],
+    editHere,
+    editHere,
+    sellHere,
+    sellHere,
     () => giveUp('sync_queue'),
     () => giveUp('inventory_movements'),
     () => getItems(null, true),
   ]
 
-  /** As if all that was changed since the last read were still under way while something later had ended. */
+  /** As if all changes since the last read were still being written, while a later one is done. */
   async function endLate() {
     await supabase.from('profiles').update({ username: randomUUID() }).eq('id', userId)
     const { data } = await supabase.rpc('catalog_changes', { p_location_id: here })
-    const held = await getCatalogGeneration(userId, here)
-    if (!held?.readTo) return
-    const [history, seen] = held.readTo.split(' ')
+    const lastRead = await getCatalogGeneration(userId, here)
+    if (!lastRead?.readTo) return
+    const [history, seen] = lastRead.readTo.split(' ')
     const [first, next] = seen!.split(':').map(Number)
     const last = Number((data as { next: string }).next.split(':')[1]) - 1
     const running = Array.from({ length: last - next! }, (_, index) => next! + index)

@@ -10,9 +10,9 @@ import { type CatalogLists, toCatalogRows } from './rows'
 
 const lists = ['categories', 'departments', 'units', 'discounts', 'items'] as const
 
-/** Where the answers that follow the first one of a long list have items alone. */
+/** A long list takes several answers. All but the first have items alone. */
 interface Answer extends Partial<CatalogLists> {
-  /** For the next read. */
+  /** Where the next read of changes begins. */
   next: string
   /** Set when there are more items. */
   rest?: string | null
@@ -37,7 +37,7 @@ async function ask(locationId: string, { since, also, after }: Question = {}): P
   return data as unknown as Answer
 }
 
-/** For a whole read that begins after it. Null where the backend cannot tell, as before its last update. */
+/** Asked before a whole read: the next read of changes begins here. Null with an older backend, which cannot tell. */
 export const findReadTo = (locationId: string): Promise<string | null> =>
   ask(locationId).then(
     ({ next }) => next,
@@ -48,7 +48,7 @@ export const findReadTo = (locationId: string): Promise<string | null> =>
     },
   )
 
-/** Later answers overtake earlier ones. */
+/** Joins several answers. Of a row that comes twice, the later one counts. */
 function collect() {
   const found = new Map<string, { list: (typeof lists)[number]; row: object }>()
   const gone = new Set<string>()
@@ -78,7 +78,7 @@ function collect() {
   }
 }
 
-/** Null when only a whole read can tell. */
+/** Null when the whole catalog has to be read. */
 async function askForAll(locationId: string, since: string, asked: readonly string[]) {
   const changes = collect()
   for (let question: Question = { since, also: asked }; ;) {
@@ -91,7 +91,7 @@ async function askForAll(locationId: string, since: string, asked: readonly stri
       last = await ask(locationId, { ...question, after: last.rest })
       changes.add(last)
     }
-    // What has changed during several answers: only a single one shows the whole at one time.
+    // More may have changed between these answers: ask again, until a single answer has all changes.
     question = { since: next }
   }
 }
@@ -101,19 +101,19 @@ export async function fetchCatalogChanges(
   userId: string,
   locationId: string,
 ): Promise<CatalogSnapshot | null> {
-  const held = await getCatalogGeneration(userId, locationId)
-  if (!held?.readTo || held.schemaVersion !== CATALOG_SNAPSHOT_SCHEMA_VERSION) return null
+  const lastRead = await getCatalogGeneration(userId, locationId)
+  if (!lastRead?.readTo || lastRead.schemaVersion !== CATALOG_SNAPSHOT_SCHEMA_VERSION) return null
   const asked = await listTouchedRecords(getDatabase()!)
-  const answer = await askForAll(locationId, held.readTo, asked)
+  const answer = await askForAll(locationId, lastRead.readTo, asked)
   if (!answer) return null
 
   const { rows, gone, next, counts } = answer
   const body = { userId, locationId, ...(await toCatalogRows(rows, userId, locationId)) }
-  // The sum of a whole catalog would take as long as reading it: here, each read adds to the sum before.
+  // A checksum of the whole catalog would take as long as reading it: this one continues that of the last read.
   const isSame = gone.length === 0 && lists.every((list) => body[list].length === 0)
   const checksum = isSame
-    ? held.checksum
-    : checksumOfText([held.checksum, await checksumOf(body), ...gone].join())
+    ? lastRead.checksum
+    : checksumOfText([lastRead.checksum, await checksumOf(body), ...gone].join())
   const now = new Date()
   return {
     schemaVersion: CATALOG_SNAPSHOT_SCHEMA_VERSION,
@@ -121,7 +121,7 @@ export async function fetchCatalogChanges(
     fetchedAt: now.toISOString(),
     checksum,
     readTo: next,
-    changes: { since: held.readTo, asked, gone, counts },
+    changes: { since: lastRead.readTo, asked, gone, counts },
     ...body,
   }
 }

@@ -109,7 +109,7 @@ export const getCatalogFetchCounters = (): CatalogFetchCounters => ({ ...counter
 export const clearCatalogFetchCounters = (): void => void Object.assign(counters, noFetches)
 
 interface RefreshSteps {
-  /** Without it, the backend is asked: for what has changed since the last read, where that will do. */
+  /** By default reads what has changed since the last read, or the whole catalog where that will not do. */
   fetch?: (userId: string, locationId: string) => Promise<CatalogSnapshot>
   commit: (snapshot: CatalogSnapshot) => Promise<CatalogCommitResult>
   publish: (committed: CatalogCommitResult, context: TraceContext) => void | Promise<void>
@@ -121,7 +121,7 @@ const keyOf = (userId: string, locationId: string) => `${userId}:${locationId}`
 export const isCatalogSnapshotRefreshInFlight = (userId: string, locationId: string): boolean =>
   inFlight.find(keyOf(userId, locationId)) !== undefined
 
-/** At once when none is under way. Never throws: its failure is its caller's. */
+/** Resolves at once when no read is under way. Never throws: whoever began the read handles its failure. */
 export async function whenCatalogReadEnded(userId: string, locationId: string): Promise<void> {
   await inFlight.find(keyOf(userId, locationId))?.catch(() => undefined)
 }

@@ -131,8 +131,8 @@ test('a big catalog is read, committed and shown once, however many ask at once'
   await supabase.from('pos_items').update({ name: 'Aardvark' }).eq('id', first!.id)
   const { generation } = await refresh()
   expect(generation.checksum).not.toBe(result.generation.checksum)
-  const known = new Set(shown)
-  expect(shownItems()!.filter((item) => !known.has(item))).toMatchObject([{ name: 'Aardvark' }])
+  const before = new Set(shown)
+  expect(shownItems()!.filter((item) => !before.has(item))).toMatchObject([{ name: 'Aardvark' }])
 })
 
 test('a catalog with one bad row, or half read, changes nothing', async () => {

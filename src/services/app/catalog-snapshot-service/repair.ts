@@ -50,7 +50,8 @@ export function normalizeRecoverableCatalogReferences(
   }
   const idsOf = (rows: { id: string }[]) => new Set(rows.map(({ id }) => id))
   const [categoryIds, departmentIds, unitIds] = [idsOf(categories), idsOf(departments), idsOf(units)]
-  const isDangling = (id: string | null | undefined, known: Set<string>) => Boolean(id) && !known.has(id!)
+  const isDangling = (id: string | null | undefined, existingIds: Set<string>) =>
+    Boolean(id) && !existingIds.has(id!)
 
   function repairCategory(category: Category): Category {
     let repaired = category

@@ -10,7 +10,7 @@ import type { CatalogItem, Category, Department, Discount, ItemVariation, Unit }
 import { forEachInSlices } from '@/utils/in-slices'
 import { isEqualJson } from '@/utils/is-equal-json'
 
-// As the register wants them: rows fresh from an answer are nobody else's yet, so they are mended in place
+// Brings the backend's rows into the register's form. They are changed in place, since nobody else has them yet.
 
 function withFlags<Row>(table: CatalogTableName) {
   const flags = Object.entries<boolean>(catalogTables[table].flags)
@@ -50,8 +50,8 @@ function toDiscount(row: object): Discount {
 }
 
 /**
- * A refresh mostly brings rows that are on the screen already. Where the old object stays, nothing is drawn again and
- * its search text is not made anew.
+ * Keeps the objects on the screens for items that have not changed, as most in a refresh: they are not drawn again, and
+ * their search text is not made again.
  */
 async function toItems(rows: object[], locationId: string): Promise<CatalogItem[]> {
   const shown = queryClient.getQueryData<CatalogItem[]>(
@@ -77,7 +77,7 @@ async function rowsOf(table: CatalogTableName, answer: Answer): Promise<object[]
   return data ?? []
 }
 
-/** The active rows of one location, each table in its order of showing. */
+/** The active rows of one location, each table in display order. */
 export async function fetchCatalogRows(userId: string, locationId: string) {
   const here = { location_id: locationId, is_active: true }
   const ownedHere = { ...here, user_id: userId }
@@ -90,7 +90,7 @@ export async function fetchCatalogRows(userId: string, locationId: string) {
           .select('*, variations:pos_variations(*)')
           .match({ ...here, 'variations.is_active': true })
           .order('name')
-          // Without an order of its own, a sold variation would change its place.
+          // Otherwise a variation would change its place when it is sold.
           .order('created_at', { referencedTable: 'variations' })
           .order('id', { referencedTable: 'variations' }),
       ),

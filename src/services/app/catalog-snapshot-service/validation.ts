@@ -1,6 +1,6 @@
 import type { CatalogSnapshot } from '@/types/catalog-snapshot'
 
-/** Gives the ids; every row must have one of its own. */
+/** Returns the ids. Throws when one is missing or comes twice. */
 function uniqueIds(label: string, rows: { id: string }[]): Set<string> {
   const ids = new Set<string>()
   for (const { id } of rows) {

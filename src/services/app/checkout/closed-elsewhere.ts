@@ -7,7 +7,7 @@ import { listSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { Ticket } from '@/types/ticket'
 
 import { findTicketInTime } from '../latest-ticket'
-import { type KnownPush, markPushesSurplus } from './pushes/kept-pushes'
+import { markRequestsSurplus, type TraceableRequest } from './phone-requests/stored-requests'
 import { findSplitOfSale } from './split-of-sale'
 
 /**
@@ -18,7 +18,7 @@ export function endSplitOfClosed({ id, status }: Pick<Ticket, 'id' | 'status'>):
   const split = findSplitOfSale(id)
   if (!split || status === 'active' || status === 'scheduled') return
   const { checkoutSessionId: splitId } = split
-  if (status === 'completed') markPushesSurplus(id, splitId)
+  if (status === 'completed') markRequestsSurplus(id, splitId)
   useSplitPaymentStore
     .getState()
     .giveUp(undefined, splitId, `which another register has ${status === 'completed' ? 'charged' : 'closed'}`)
@@ -34,8 +34,8 @@ export async function endClosedSplits(): Promise<void> {
   }
 }
 
-/** The register that was paid first may have the guest in front of it. */
-export async function tellFirstPaid({ sale, reference }: KnownPush): Promise<void> {
+/** Notes the second payment on the ticket: the register that was paid first may have the guest in front of it. */
+export async function tellFirstPaid({ sale, reference }: TraceableRequest): Promise<void> {
   const ticketId = findTicketIdOf(sale.cartItems)
   if (!ticketId) return
   const tickets = () => supabase.from('saved_orders')

@@ -1,58 +1,70 @@
 import { performanceFeatures } from '@/services/app/performance-features'
-import { findKeptPayment } from '@/services/domain/payments/stored-payments'
+import { findDevicePayment } from '@/services/domain/payments/stored-payments'
 import { recordUnfinishedSplits } from '@/services/domain/payments/unfinished-split'
 import { tellUnread, tellUntilRead } from '@/services/platform/unread-notices'
 import { giveUpSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
-import { findUnseen, type KeptHandOver, leaveHandOver, listCutOff, noticeOfHandOver } from './kept-hand-over'
-import type { Till } from './pushes/paid-push'
+import type { Till } from './phone-requests/paid-request'
 import type { Progress } from './progress'
 import { createRecording } from './recording'
+import {
+  findUnseen,
+  leaveHandOver,
+  listCutOff,
+  noticeOfHandOver,
+  type StoredHandOver,
+} from './stored-hand-over'
 
 const RECORDED = 'is recorded. Do not charge it again.'
 
-async function tell({ alert }: Till, kept: KeptHandOver, { step, sale }: Progress): Promise<void> {
+async function tell({ alert }: Till, handOver: StoredHandOver, { step, sale }: Progress): Promise<void> {
   const [title, outcome] = sale?.payment?.isSecond
     ? ['Paid Twice', 'was paid already. Give it back.']
     : ['Payment Successful', step === 'part paid' ? 'is a part of the split in progress.' : RECORDED]
-  tellUntilRead(alert, ...(await noticeOfHandOver(kept, title!, outcome!)))
+  tellUntilRead(alert, ...(await noticeOfHandOver(handOver, title!, outcome!)))
 }
 
-/** The app has ended on the success screen. */
+/** The app has ended while the success screen was open. */
 async function tellUnseen(userId: string, till: Till): Promise<void> {
   const unseen = findUnseen()
   if (!unseen) return
   leaveHandOver(unseen)
   const { params, outcome = { step: 'recorded' } } = unseen
   const { isSecond, reference = params.reference } = outcome.sale?.payment ?? {}
-  const payment = reference ? await findKeptPayment(userId, { reference }).catch(() => null) : null
-  // That its ticket had been paid before may have come out afterwards, which has a notice of its own.
+  const payment = reference ? await findDevicePayment(userId, { reference }).catch(() => null) : null
+  // If its ticket turned out to be paid twice, another notice says so.
   if (isSecond || payment?.payment_status !== 'Paid Twice') await tell(till, unseen, outcome)
 }
 
 /** The app has ended between "Cash" and the record. Settles once the cashier is told what has become of it. */
-const recordCutOff = (kept: KeptHandOver, till: Till) =>
+const recordCutOff = (handOver: StoredHandOver, till: Till) =>
   new Promise<void>((resolve) => {
-    const { progress, takeUp } = createRecording(kept, { ...till, router: { dismissTo: () => undefined } })
+    const { progress, takeUp } = createRecording(handOver, {
+      ...till,
+      router: { dismissTo: () => undefined },
+    })
     const stop = progress.subscribe((reached) => {
       if (reached.step === 'recording' || reached.step === 'failed') return
       stop()
-      leaveHandOver(kept)
-      resolve(tell(till, kept, reached))
+      leaveHandOver(handOver)
+      resolve(tell(till, handOver, reached))
     })
-    // Refused, it is asked about by then.
+    // If it is refused, the cashier has been asked about it by then.
     void takeUp().then(resolve)
   })
 
-/** What an earlier run has taken money for, and had no time to finish. Call it once, when the register is open. */
+/** Finishes the payments that an earlier run has taken and not recorded. Call it once, when the register is open. */
 export function takeUpPayments(userId: string, locationId: string, till: Till): void {
   const { hydrateRecovery, takeRestored } = useSplitPaymentStore.getState()
   if (hydrateRecovery(userId, locationId) && !performanceFeatures.checkoutRecovery) giveUpSplits()
   const isRestored = takeRestored()
   tellUnread(till.alert)
-  // After the split, of which it may be a part.
-  const told = [tellUnseen(userId, till), ...listCutOff(userId).map((kept) => recordCutOff(kept, till))]
-  // The payment sheet of the next part would cover what is told of the last one.
+  // After the split is restored: the payment may be a part of it.
+  const told = [
+    tellUnseen(userId, till),
+    ...listCutOff(userId).map((handOver) => recordCutOff(handOver, till)),
+  ]
+  // The alerts come first: the payment sheet of the next part would cover them.
   void Promise.allSettled(told).then(() =>
     useSplitPaymentStore.setState(({ isActive }) => ({ isRestored: isRestored && isActive })),
   )

@@ -26,28 +26,28 @@ type Paid = Pick<
   | 'customerPhone'
 >
 
-/** Over a dead link, a customer gets the receipt without the name. */
+/** For the customer's name. Without an answer, the receipt comes without it. */
 const PATIENCE_MS = 2000
 
-/** A customer who came with a ticket may be known to the backend alone. */
+/** A customer who came with a ticket may be on the backend alone. */
 async function findCustomer({ customerId, customerName, customerPhone }: Paid) {
   if (customerName) return { first_name: customerName, phone_number: customerPhone }
   if (!customerId || !(await mayBeOnline())) return null
   return withTimeLimit(getCustomerById(customerId), PATIENCE_MS, () => null).catch(() => null)
 }
 
-/** The receipt of a sale that was just recorded, as a reprint will tell it; or, while parts are due, how it stands. */
+/** The receipt of a sale that was just recorded. While parts of it are due, it lists what is paid so far. */
 export async function describePayment(paid: Paid, sale?: RecordedSale): Promise<HtmlReceiptData> {
   const { cartItems } = paid
-  const kept = sale?.payment ? await findOnDevice('reference', sale.payment.reference) : null
+  const savedRow = sale?.payment ? await findOnDevice('reference', sale.payment.reference) : null
   const amount = sale?.amount ?? paid.amount
-  const discountAmount = Number(kept?.discount_amount ?? paid.discount)
+  const discountAmount = Number(savedRow?.discount_amount ?? paid.discount)
   // The cart still has the names that a stored line takes from the catalog.
-  const items = cartItems.length > 0 ? bookedLinesOf(cartItems, { amount, discountAmount }) : kept?.items
+  const items = cartItems.length > 0 ? bookedLinesOf(cartItems, { amount, discountAmount }) : savedRow?.items
   const payment = {
     created_at: backendNow().toISOString(),
     discount_id: paid.discountId,
-    ...kept,
+    ...savedRow,
     id: sale?.payment?.id ?? '',
     reference: sale?.reference ?? '',
     amount,
@@ -55,7 +55,7 @@ export async function describePayment(paid: Paid, sale?: RecordedSale): Promise<
     api_source: paid.paymentType,
     change_given: paid.change,
     discount_amount: discountAmount,
-    customer: kept?.customer ?? (await findCustomer(paid)),
+    customer: savedRow?.customer ?? (await findCustomer(paid)),
     items: sale ? items : [],
   }
   const preferred_name = await resolvePaymentServerName(sale?.payment ?? null)

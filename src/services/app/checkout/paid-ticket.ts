@@ -14,10 +14,10 @@ export function ticketOfPayment(
 ): TicketIdentity {
   const isOfCart = cartItems.length === 0 || shareALine(cartItems, cart.items)
   const ticketId = named || findTicketIdOf(cartItems) || (isOfCart && cart.currentTicketId) || undefined
-  const held = ticketId === cart.currentTicketId ? cart : null
+  const inCart = ticketId === cart.currentTicketId ? cart : null
   return {
     ticketId,
-    ticketCode: ticketCode || held?.currentTicketCode || undefined,
-    ticketName: ticketName || held?.currentTicketName || undefined,
+    ticketCode: ticketCode || inCart?.currentTicketCode || undefined,
+    ticketName: ticketName || inCart?.currentTicketName || undefined,
   }
 }

@@ -21,7 +21,7 @@ export interface PaymentSuccessParams {
   change?: string
   /** The cashier's, of a payment that is still to be recorded. */
   note?: string
-  /** Of the push that has paid this part of a split. */
+  /** Of the phone request that has paid this part of a split. */
   pushReference?: string
   snippePaymentReference?: string
   snippeSessionReference?: string
@@ -51,9 +51,9 @@ const pendingKinds = new Map<string | undefined, PendingKind>([
 
 /** Leaves out what has no value and writes numbers and booleans as text. Lists stay lists. */
 export function sanitizeParams(params: Record<string, unknown>): Record<string, unknown> {
-  const given = Object.entries(params).filter(([, value]) => value !== undefined && value !== null)
+  const present = Object.entries(params).filter(([, value]) => value !== undefined && value !== null)
   return Object.fromEntries(
-    given.map(([name, value]) => [
+    present.map(([name, value]) => [
       name,
       typeof value === 'number' || typeof value === 'boolean' ? String(value) : value,
     ]),

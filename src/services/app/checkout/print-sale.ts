@@ -12,12 +12,12 @@ import { resolvePaymentServerName } from './server-name'
 
 // What the kitchen gets of a payment, and what is noted of its receipt
 
-/** Those that were handed over, else those that this device has kept of the sale. */
+/** Those that were handed over, else those that this device has saved with the sale. */
 export async function resolvePrintableCartItems({ cartItems }: HandedOverPayment, sale?: RecordedSale) {
   if (cartItems.length > 0 || !sale?.payment) return cartItems
-  // By its reference: the backend's number is not the one that it has here.
-  const [kept] = await queryRecords<{ id: number }>('payments', 'reference = ?', [sale.payment.reference])
-  return (kept ? await getPaymentItemsByPaymentId(kept.id) : []).map((line) => ({
+  // By its reference: the sale's id on this device is another one than on the backend.
+  const [savedRow] = await queryRecords<{ id: number }>('payments', 'reference = ?', [sale.payment.reference])
+  return (savedRow ? await getPaymentItemsByPaymentId(savedRow.id) : []).map((line) => ({
     ...line,
     name: line.itemName || 'Item',
     quantity: Number(line.quantity) || 1,
@@ -29,7 +29,7 @@ export async function resolvePrintableCartItems({ cartItems }: HandedOverPayment
   }))
 }
 
-/** A sale that only this device knows gets none. Never throws. */
+/** None for a sale that has not reached the backend. Never throws. */
 export async function savePrintRecord({ sale, receiptId }: Progress): Promise<void> {
   if (!sale?.payment) return
   await saveReceiptRecord(sale.payment.id, 'thermal', 'thermal', {
@@ -46,13 +46,13 @@ export async function printKitchenTicket(
   sale?: RecordedSale,
 ): Promise<KitchenPrintResult> {
   const lines = await resolvePrintableCartItems(handedOver, sale)
-  // The number of a sale that is paid in parts is known from the first one.
+  // A sale that is paid in parts has its number from the first part on.
   const split = handedOver.part && splitReferenceOf(handedOver.part.splitId)
   const ticketId = handedOver.ticketId || split || sale?.reference || handedOver.reference || 'TICKET'
   const meta = {
     // All parts of a split are for the same food.
     ticketId: handedOver.ticketId || handedOver.saleId || ticketId,
-    // Whoever ordered at the counter is called by the receipt.
+    // Whoever ordered at the counter is called by the receipt's number.
     ticketCode: handedOver.ticketCode ?? (handedOver.ticketId ? undefined : receiptNumberOf(ticketId)),
     ticketName: handedOver.ticketName || `Ticket ${split ? receiptNumberOf(split) : ticketId.slice(0, 6)}`,
     teamMemberName: (await resolvePaymentServerName(sale?.payment ?? null)) || undefined,

@@ -18,7 +18,7 @@ export interface RecordedSale {
 /** How far a payment's recording has come. */
 export interface Progress {
   step: 'recording' | 'part paid' | 'recorded' | 'failed'
-  /** First as this device has kept it, then with the backend's number if that has answered. */
+  /** First as this device has saved it, then with the backend's number. */
   sale?: RecordedSale
   /** Of the sale's automatic receipt record. */
   receiptId?: string

@@ -6,7 +6,7 @@ import type { Json } from '@/types/database'
 import type { RecordedSale } from './progress'
 import type { HandedOverPayment } from './record-payment'
 
-/** The automatic record of a sale, once for each payment. One that only this device knows gets none. Answers its id. */
+/** Saves the automatic record of a payment, once, and answers its id. None before the sale has reached the backend. */
 export async function saveReceiptRecordToDatabase(
   { paymentType, change, customerName, customerPhone, cartItems }: HandedOverPayment,
   { payment, reference, amount, paymentMethod }: RecordedSale,

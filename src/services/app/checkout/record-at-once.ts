@@ -1,5 +1,5 @@
 import type { CartStore } from '@/services/domain/cart/cart-store'
-import { forgetPaymentContexts } from '@/services/domain/cart/kept-payment-context'
+import { forgetPaymentContexts } from '@/services/domain/cart/saved-payment-context'
 import type { SaleDetails } from '@/services/domain/payments/make-sale'
 import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { PAID_WHOLE } from '@/services/domain/payments/unfinished-split'
@@ -10,21 +10,21 @@ import { messageOf } from '@/utils/errors'
 import { withTimeLimit } from '@/utils/time'
 
 import { takePaidOff } from './end-sale'
-import { findHandOver, forgetHandOver, keepHandOver, keepRefusal } from './kept-hand-over'
 import { ticketOfPayment } from './paid-ticket'
 import { sanitizeParams } from './payment-success-params'
-import { markPushesSurplus } from './pushes/kept-pushes'
-import { findSaleId } from './pushes/sale-id'
+import { findSaleId } from './phone-requests/sale-id'
+import { markRequestsSurplus } from './phone-requests/stored-requests'
 import { findSplitOfSale } from './split-of-sale'
+import { findHandOver, forgetHandOver, saveHandOver, saveRefusal } from './stored-hand-over'
 
 /** How long a cashier waits for the backend, once the sale is safe on this device. */
 const PATIENCE_MS = 1400
 
-/** A recorder's answer; behind a slow backend, the payment as this device has kept it. */
-export const answerInTime = (record: (onKept: SaleDetails['onKept']) => Promise<RecordedPayment>) =>
+/** Answers the payment as the backend has it. When that is slow, as this device has saved it. */
+export const answerInTime = (record: (onSaved: SaleDetails['onSaved']) => Promise<RecordedPayment>) =>
   new Promise<RecordedPayment>((resolve, reject) => {
-    const recording: Promise<RecordedPayment> = record((kept) =>
-      resolve(withTimeLimit(recording, PATIENCE_MS, () => kept)),
+    const recording: Promise<RecordedPayment> = record((saved) =>
+      resolve(withTimeLimit(recording, PATIENCE_MS, () => saved)),
     )
     recording.catch(reject)
   })
@@ -39,11 +39,11 @@ export class PaidAlready extends Error {
   }
 }
 
-function keepInHand(sale: PaymentContext, { clientTxnId, ...how }: MoneyInHand) {
+function saveInHand(sale: PaymentContext, { clientTxnId, ...how }: MoneyInHand) {
   const { amount, cartItems = [], source, customerId, discount, discountId } = sale
-  const given = { amount, source, customerId, discount, discountId, ...how, pending: '1' }
+  const fields = { amount, source, customerId, discount, discountId, ...how, pending: '1' }
   return findHandOver(
-    keepHandOver(sanitizeParams({ ...given, cartItems: JSON.stringify(cartItems) }), clientTxnId),
+    saveHandOver(sanitizeParams({ ...fields, cartItems: JSON.stringify(cartItems) }), clientTxnId),
   )
 }
 
@@ -64,13 +64,13 @@ export async function recordAtOnce(
   const { amount = 0, cartItems = [], customerId, discount: discountAmount, discountId } = sale
   const saleId = findSaleId(cartItems)
   const ticket = ticketOfPayment({ cartItems }, cart.getState())
-  const handOver = inHand && keepInHand(sale, inHand)
+  const handOver = inHand && saveInHand(sale, inHand)
 
   // Whatever becomes of the screen, what is paid must not be charged again.
   function endSale() {
     if (handOver) forgetHandOver(handOver)
     forgetPaymentContexts()
-    markPushesSurplus(saleId)
+    markRequestsSurplus(saleId)
     const split = findSplitOfSale(saleId)
     if (split) useSplitPaymentStore.getState().giveUp(undefined, split.checkoutSessionId, PAID_WHOLE)
     takePaidOff(cart, cartItems)
@@ -85,13 +85,13 @@ export async function recordAtOnce(
       discountId,
       saleId,
       ticketId: ticket.ticketId,
-      onKept(kept) {
-        answer?.(kept)
-        if (!kept.isSecond) endSale()
+      onSaved(saved) {
+        answer?.(saved)
+        if (!saved.isSecond) endSale()
       },
     }),
   ).catch((error: unknown) => {
-    if (handOver) keepRefusal(handOver, messageOf(error, 'Payment recording failed.'))
+    if (handOver) saveRefusal(handOver, messageOf(error, 'Payment recording failed.'))
     throw error
   })
   if (payment.isSecond) {

@@ -23,20 +23,20 @@ import {
 } from '@/store/useSplitPaymentStore'
 
 import type { readPaymentSuccessParams } from './payment-success-params'
-import { isPartDue, type PartOfSplit } from './pushes/kept-pushes'
-import type { KeptHandOver } from './kept-hand-over'
+import { isPartDue, type PartOfSplit } from './phone-requests/stored-requests'
 import type { RecordedSale } from './progress'
 import { waitForSnippePayment } from './snippe-payment'
+import type { StoredHandOver } from './stored-hand-over'
 
 /** A payment as the payment screens hand it over. */
 export type HandedOverPayment = ReturnType<typeof readPaymentSuccessParams> &
-  Partial<Pick<KeptHandOver, 'saleId' | 'part'>> & {
+  Partial<Pick<StoredHandOver, 'saleId' | 'part'>> & {
     clientTxnId: string
-    /** Of one that an earlier run was to record. */
+    /** For a payment that an earlier run has taken. */
     circumstances?: Pick<SaleDetails, 'origin' | 'takenAt' | 'attribution' | 'isMoneyTaken'>
   }
 
-type OnKept = (sale: RecordedSale) => void
+type OnSaved = (sale: RecordedSale) => void
 
 async function findRecorded({ paymentId, reference }: HandedOverPayment): Promise<RecordedPayment | null> {
   if (paymentId) return { id: paymentId, reference, isLocal: isLocalPaymentId(paymentId) }
@@ -48,7 +48,7 @@ async function findRecorded({ paymentId, reference }: HandedOverPayment): Promis
 }
 
 /** A sale that is paid with one payment. */
-async function recordWhole(handedOver: HandedOverPayment, onKept: OnKept): Promise<RecordedSale> {
+async function recordWhole(handedOver: HandedOverPayment, onSaved: OnSaved): Promise<RecordedSale> {
   const { pending, amount, paymentType, paymentMethod, cartItems, customerId, discountId } = handedOver
   const origin = currentSaleOrigin()
   const isAwaited = pending === 'snippe_mobile' || pending === 'snippe_session'
@@ -72,7 +72,7 @@ async function recordWhole(handedOver: HandedOverPayment, onKept: OnKept): Promi
     clientTxnId: paid ? clientTxnIdOf(paid.reference) : handedOver.clientTxnId,
     isMoneyTaken: paid !== null,
     ...handedOver.circumstances,
-    onKept: (payment: RecordedPayment) => onKept(saleOf(payment)),
+    onSaved: (payment: RecordedPayment) => onSaved(saleOf(payment)),
   }
   if (!paid && paymentMethod.toLowerCase() === 'cash') {
     const reference = handedOver.reference || generateUniqueReference()
@@ -84,8 +84,8 @@ async function recordWhole(handedOver: HandedOverPayment, onKept: OnKept): Promi
 }
 
 /**
- * What speaks against a split is said before its first part is taken. Later a way of paying may still be refused, but
- * never cash: a sale that has begun can always be paid to its end.
+ * Whatever forbids a split is checked before its first part. Later parts may be refused by phone or card, but never in
+ * cash: a sale that has begun can always be paid to its end.
  */
 async function assertPartAllowed(
   { paymentType, paymentMethod, clientTxnId }: HandedOverPayment,
@@ -133,9 +133,9 @@ function standingOf(split: SplitPayment, clientTxnId: string): PaidPart[] {
   return [...paid, { method: 'Still due', amount: difference(split.totalAmount, paidAmountOf(split)) }]
 }
 
-async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): Promise<RecordedSale> {
+async function recordSplitPart(handedOver: HandedOverPayment, onSaved: OnSaved): Promise<RecordedSale> {
   const { paymentType, paymentMethod, note, pushReference, part, circumstances } = handedOver
-  // A push has committed its part as soon as it was paid.
+  // A phone has committed its part as soon as it paid.
   const clientTxnId = pushReference ? clientTxnIdOf(pushReference) : handedOver.clientTxnId
   const { commitCurrentPart, finalizeAll, ...atCounter } = useSplitPaymentStore.getState()
   // The next customer may be at the counter by now.
@@ -170,22 +170,26 @@ async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): P
     amount,
     paymentMethod: methods,
   })
-  const payment = await finalizeAll((kept) => onKept(saleOf(kept)), handedOver.saleId ?? undefined, splitId)
+  const payment = await finalizeAll(
+    (saved) => onSaved(saleOf(saved)),
+    handedOver.saleId ?? undefined,
+    splitId,
+  )
   if (!payment) throw new Error('Payment recording failed.')
   return saleOf(payment)
 }
 
 /**
- * Does what is still to be done about a payment. `onKept` hears when the sale is safe on this device; the answer comes
- * when the backend has been tried. Throws what the cashier is to read. Repeated for the same `clientTxnId`, it comes to
- * the same sale.
+ * Does what is still to be done about a payment. Calls `onSaved` when the sale is safe on this device, and answers when
+ * the backend has been tried. Throws what the cashier is to read. Repeated for the same `clientTxnId`, it makes no
+ * second sale.
  */
 export async function recordPayment(
   handedOver: HandedOverPayment,
-  onKept: OnKept = () => undefined,
+  onSaved: OnSaved = () => undefined,
 ): Promise<RecordedSale> {
   const { pending, reference, amount, paymentMethod } = handedOver
-  if (pending === 'split') return recordSplitPart(handedOver, onKept)
-  if (pending !== 'recorded') return recordWhole(handedOver, onKept)
+  if (pending === 'split') return recordSplitPart(handedOver, onSaved)
+  if (pending !== 'recorded') return recordWhole(handedOver, onSaved)
   return { payment: await findRecorded(handedOver), reference, amount, paymentMethod }
 }

@@ -19,10 +19,10 @@ import { anItem, aVariation } from '@test/catalog'
 import { aSoda, type Soda, sodas, stockOnBackend, stockOnDevice } from '@test/soda'
 import { until } from '@test/until'
 import { takeUpPayments } from './cut-off-payments'
-import { findHandOver, keepHandOver, type KeptHandOver } from './kept-hand-over'
 import type { PaymentSuccessParams } from './payment-success-params'
 import type { Progress } from './progress'
 import { createRecording } from './recording'
+import { findHandOver, saveHandOver, type StoredHandOver } from './stored-hand-over'
 
 let owner: string
 let soda: Soda
@@ -53,28 +53,28 @@ const tea = anItem({ variations: [aVariation({ track_stock: false })] })
 
 interface Opening extends PaymentSuccessParams {
   quantity?: number
-  /** How much tea. */
+  /** Units of tea. */
   inCart?: number
-  /** What the paid line has of the tea in the cart. It is that tea, unless given. */
+  /** What the paid line has in common with the tea in the cart. By default, it is that tea. */
   takes?: (inCart: CartLine) => Partial<CartLine>
-  again?: KeptHandOver
+  again?: StoredHandOver
 }
 
 const itself = ({ id, entryId, saleId }: CartLine) => ({ id, entryId, saleId })
 
 /** The screen opens for two sodas that are being paid. */
-function open({ quantity = 2, inCart = 1, takes = itself, again, ...given }: Opening = {}) {
+function open({ quantity = 2, inCart = 1, takes = itself, again, ...params }: Opening = {}) {
   const cart = createCart()
   cart.getState().addItem(tea, undefined, inCart)
-  const params = {
+  const handedOver = {
     amount: '2000',
     paymentType: 'Cash Payment',
     paymentMethod: 'Cash',
     pending: '1',
-    ...given,
+    ...params,
     cartItems: JSON.stringify([{ ...sodas(soda, quantity), ...takes(cart.getState().items[0]!) }]),
   }
-  const handOver = again ?? findHandOver(keepHandOver(params))!
+  const handOver = again ?? findHandOver(saveHandOver(handedOver))!
   const recording = createRecording(handOver, { cart, router: { dismissTo: leave }, alert: queueAlert })
   const close = recording.show()
   const recorded = () => until(async () => recording.progress.getState().sale)
@@ -130,15 +130,15 @@ test('however often the screen opens for a payment, it is one sale', async () =>
   const again = first.handOver
   const [sale, same] = await Promise.all([first.sent(), open({ again }).sent()])
   const reloaded = await open({ again: findHandOver(again.id)! }).recorded()
-  const beforeItsOutcomeWasKept = await open({ again }).sent()
-  expect([same, reloaded, beforeItsOutcomeWasKept]).toEqual([sale, sale, sale])
+  const fromBeforeItsOutcome = await open({ again }).sent()
+  expect([same, reloaded, fromBeforeItsOutcome]).toEqual([sale, sale, sale])
   expect(await readSales()).toHaveLength(1)
 })
 
 test('a receipt record that a reload cut off is saved afterwards', async () => {
   const payment = await storeCashPaymentInfo({ amount: 2000, reference: 'REZ1' })
   const sale = { payment, reference: 'REZ1', amount: 2000, paymentMethod: 'Cash' }
-  const handOver = findHandOver(keepHandOver({}))!
+  const handOver = findHandOver(saveHandOver({}))!
   open({ again: { ...handOver, outcome: { step: 'recorded', sale } } })
   await until(async () => (await readSales())[0]?.receipts.length)
   expect(await readSales()).toMatchObject([{ receipts: [{ receipt_type: 'standard' }] }])
@@ -153,13 +153,13 @@ test('a sale that the backend did not get is as good, and reaches it later', asy
   expect(await readSales()).toMatchObject([{ payment_items: [{ quantity: 2 }] }])
 })
 
-/** The backend gets no sale until the answered function is called. */
+/** The backend gets no sale until the returned function is called. */
 function holdSales() {
   const send = globalThis.fetch
   let letGo = () => undefined as void
-  const held = new Promise<void>((resolve) => (letGo = resolve))
+  const released = new Promise<void>((resolve) => (letGo = resolve))
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
-    if (String(address).endsWith('sync_offline_payment')) await held
+    if (String(address).endsWith('sync_offline_payment')) await released
     return send(address, request)
   })
   return letGo
@@ -276,7 +276,7 @@ describe('a split', () => {
     expect(split.paidAmount()).toBe(0)
   })
 
-  test('is over as soon as it is kept, so that the next sale is no part of it', async () => {
+  test('is over as soon as it is saved, so that the next sale is no part of it', async () => {
     const letGo = holdSales()
     startInTwo()
     await open(part).isAt('part paid')
@@ -297,13 +297,13 @@ describe('when the app has ended between "Cash" and the record, the next start',
   const cash = { amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' }
 
   function die() {
-    const kept = `hand-overs:${owner}`
-    const unrecorded = fastStorage.getString(kept)
-    if (unrecorded) fastStorage.set(kept, unrecorded.replace(/"run":"[^"]+"/g, '"run":"earlier"'))
+    const key = `hand-overs:${owner}`
+    const unrecorded = fastStorage.getString(key)
+    if (unrecorded) fastStorage.set(key, unrecorded.replace(/"run":"[^"]+"/g, '"run":"earlier"'))
   }
   function takeAndDie(params: PaymentSuccessParams = {}) {
     const cartItems = JSON.stringify([{ ...sodas(soda, 2), saleId: randomUUID() }])
-    const { takenAt } = findHandOver(keepHandOver({ ...cash, cartItems, ...params }))!
+    const { takenAt } = findHandOver(saveHandOver({ ...cash, cartItems, ...params }))!
     die()
     return takenAt
   }
@@ -326,7 +326,7 @@ describe('when the app has ended between "Cash" and the record, the next start',
 
   test.each([
     { status: 'completed', told: [expect.stringMatching(/taken before .* Do not charge it again/)] },
-    // Whoever reads that the money is to be given back must not read this too.
+    // Another alert says that the money is to be given back.
     { status: 'Paid Twice', told: [] },
   ])('tells of one whose screen nobody has left, and which is $status by now', async ({ status, told }) => {
     await open().sent()
@@ -334,7 +334,7 @@ describe('when the app has ended between "Cash" and the record, the next start',
     const shown = scopedStorageKey('payment-success', owner)
     fastStorage.set(shown, fastStorage.getString(shown)!.replace(/"run":"[^"]+"/, '"run":"earlier"'))
     startAgain()
-    // After whatever was asked of the database before.
+    // Comes after all that the start has asked of the database.
     await writeTransaction(async () => undefined)
     expect(alertQueue.getState().alerts.map(({ message }) => message)).toEqual(told)
     alertQueue.setState({ alerts: [] })
@@ -437,8 +437,8 @@ describe('when the app has ended between "Cash" and the record, the next start',
 
 test('a part of a split that a phone has paid in the same moment is to be given back', async () => {
   split.startByAmount(2000, 1500, { cartItems: [sodas(soda, 2)] as unknown as CartLine[] })
-  const again = findHandOver(keepHandOver({ amount: '1500', paymentMethod: 'Cash', pending: 'split' }))!
-  split.commitCurrentPart({ paymentType: 'M-Pesa', paymentMethod: 'M-Pesa', clientTxnId: 'push' })
+  const again = findHandOver(saveHandOver({ amount: '1500', paymentMethod: 'Cash', pending: 'split' }))!
+  split.commitCurrentPart({ paymentType: 'M-Pesa', paymentMethod: 'M-Pesa', clientTxnId: 'phone' })
   const cash = open({ again })
   await cash.isAt('part paid')
   expect(split.paidAmount()).toBe(1500)

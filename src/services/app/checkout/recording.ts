@@ -10,24 +10,24 @@ import type { showAlert } from '@/services/platform/device/alert'
 import { messageOf } from '@/utils/errors'
 
 import { takePaidOff } from './end-sale'
+import { ticketOfPayment } from './paid-ticket'
+import { readPaymentSuccessParams } from './payment-success-params'
+import { markRequestsSurplus } from './phone-requests/stored-requests'
+import type { Progress, RecordedSale } from './progress'
+import { saveReceiptRecordToDatabase } from './receipt-record'
+import { type HandedOverPayment, recordPayment } from './record-payment'
+import { openSnippeCheckout } from './snippe-payment'
 import {
   forgetHandOver,
-  keepOutcome,
-  keepRefusal,
-  keepRetried,
-  type KeptHandOver,
   leaveHandOver,
   markSeen,
   noticeOfHandOver,
-} from './kept-hand-over'
-import { ticketOfPayment } from './paid-ticket'
-import { readPaymentSuccessParams } from './payment-success-params'
-import { saveReceiptRecordToDatabase } from './receipt-record'
-import type { Progress, RecordedSale } from './progress'
-import { type HandedOverPayment, recordPayment } from './record-payment'
-import { openSnippeCheckout } from './snippe-payment'
+  saveOutcome,
+  saveRefusal,
+  saveRetried,
+  type StoredHandOver,
+} from './stored-hand-over'
 import { thisRun } from './this-run'
-import { markPushesSurplus } from './pushes/kept-pushes'
 
 interface Surroundings {
   cart: CartStore
@@ -35,42 +35,42 @@ interface Surroundings {
   alert: typeof showAlert
 }
 
-/** The money of an earlier run keeps its time and its cashier. In the drawer as it is, nothing refuses it any more. */
-const circumstancesOf = ({ run, takenAt, teamMemberId, origin, refusal }: KeptHandOver) =>
+/** What an earlier run has taken is in the drawer already: recorded as of then, it is not refused any more. */
+const circumstancesOf = ({ run, takenAt, teamMemberId, origin, refusal }: StoredHandOver) =>
   run === thisRun
     ? undefined
     : { takenAt, origin, isMoneyTaken: !refusal, attribution: teamMemberId ? { teamMemberId } : null }
 
 /** Records one payment, and goes on when the screen that began it is gone. */
-export function createRecording(kept: KeptHandOver, { cart, router, alert }: Surroundings) {
-  const { id, params, outcome, saleId, part } = kept
-  const given = readPaymentSuccessParams(params)
+export function createRecording(stored: StoredHandOver, { cart, router, alert }: Surroundings) {
+  const { id, params, outcome, saleId, part } = stored
+  const payment = readPaymentSuccessParams(params)
   const handedOver: HandedOverPayment = {
-    ...given,
-    ...ticketOfPayment(given, cart.getState()),
+    ...payment,
+    ...ticketOfPayment(payment, cart.getState()),
     clientTxnId: id,
     saleId,
     part,
-    circumstances: circumstancesOf(kept),
+    circumstances: circumstancesOf(stored),
   }
   const { cartItems, pending, snippeCheckoutUrl, ticketId } = handedOver
   const progress = createStore<Progress>(() => outcome ?? { step: 'recording' })
   let isShown = false
 
-  /** What a second payment was for leaves the cart with the first one, which may have paid less. */
+  /** Not after a second payment: the first one empties the cart, and may have paid for less. */
   function endSale() {
     if (!progress.getState().sale?.payment?.isSecond) takePaidOff(cart, cartItems)
   }
 
   function reach(reached: Progress) {
-    keepOutcome(kept, reached)
+    saveOutcome(stored, reached)
     progress.setState(reached)
   }
 
   function finish(sale: RecordedSale) {
-    // After a second payment the first may be such a push, which is still to be settled.
+    // After a second payment, the first one may be a phone's that is still to be recorded.
     const isFirst = progress.getState().step !== 'recorded' && !sale.payment?.isSecond
-    if (isFirst) markPushesSurplus(saleId, part?.splitId)
+    if (isFirst) markRequestsSurplus(saleId, part?.splitId)
     reach({ step: 'recorded', sale })
     // Whichever way the cashier leaves, what is paid must not be charged again.
     endSale()
@@ -95,7 +95,7 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
     } catch (error) {
       console.error('[PaymentSuccess] recording failed', error)
       const reason = messageOf(error, 'Payment recording failed.')
-      keepRefusal(kept, reason)
+      saveRefusal(stored, reason)
       progress.setState({ step: 'failed' })
       await askForRetry(reason)
     } finally {
@@ -105,27 +105,27 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
   }
 
   function leave() {
-    leaveHandOver(kept)
+    leaveHandOver(stored)
     // By now the next sale may be under way.
     if (isShown) router.dismissTo('/(auth)/(tabs)')
     isShown = false
   }
 
   function retry() {
-    keepRetried(kept)
+    saveRetried(stored)
     void runRecordingIfPending()
   }
 
   function cancel() {
     leave()
-    forgetHandOver(kept)
+    forgetHandOver(stored)
   }
 
   async function askForRetry(reason: string) {
     const title = 'Payment Not Completed'
     const notice = isShown
       ? [title, reason]
-      : await noticeOfHandOver(kept, title, `is not recorded. ${reason}`)
+      : await noticeOfHandOver(stored, title, `is not recorded. ${reason}`)
     alert(notice[0]!, notice[1], [
       { text: 'Retry', onPress: retry },
       { text: 'Cancel', style: 'destructive', onPress: cancel },
@@ -137,14 +137,14 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
     progress,
     /** Leaves in the cart what is still to be charged. */
     endSale,
-    /** Without the screen, when the app has ended beneath it. What was refused is for the cashier to say. */
-    takeUp: () => (kept.refusal ? askForRetry(kept.refusal) : runRecordingIfPending()),
+    /** Goes on after a restart, without the screen. Asks the cashier about what was refused. */
+    takeUp: () => (stored.refusal ? askForRetry(stored.refusal) : runRecordingIfPending()),
     /** Back to the sale screen, for good. */
     leave,
-    /** Of the screen's first moment. Gives what is to be called at its last. */
+    /** Call it when the screen opens. Answers the function to call when it closes. */
     show() {
       isShown = true
-      markSeen(kept)
+      markSeen(stored)
       if (!outcome) {
         if (pending === 'snippe_session' && snippeCheckoutUrl) void openSnippeCheckout(snippeCheckoutUrl)
         void runRecordingIfPending()
@@ -152,7 +152,7 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
       return () => {
         isShown = false
         // The cashier has seen it: the next start need not tell of it.
-        if (progress.getState().step === 'recorded') leaveHandOver(kept)
+        if (progress.getState().step === 'recorded') leaveHandOver(stored)
       }
     },
   }

@@ -4,7 +4,7 @@ import { queryRecords } from '@/services/platform/database/records'
 import { useTeamStore } from '@/store/useTeamStore'
 import { formatTeamMemberName } from '@/utils/names'
 
-/** Whose sale it is, as this device has recorded it; the operator when it names nobody, or nobody known. */
+/** Who sold it, as this device has recorded. The operator when that is nobody, or is not in the team any more. */
 export async function resolvePaymentServerName(payment: RecordedPayment | null): Promise<string> {
   const operator = useTeamStore.getState().currentTeamMember
   const [sale] = payment

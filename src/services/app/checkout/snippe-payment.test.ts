@@ -33,15 +33,15 @@ beforeAll(async () => {
 })
 afterAll(() => new Promise((resolve) => gateway.close(resolve)))
 
-const push = { snippePaymentReference: 'SN-1' }
+const byPhone = { snippePaymentReference: 'SN-1' }
 const session = { snippeSessionReference: 'SE-1' }
 
 test.each([
-  { kind: 'snippe_mobile', params: push, statuses: ['pending', 'Completed'], polls: 2, outcome: 'SN-1' },
+  { kind: 'snippe_mobile', params: byPhone, statuses: ['pending', 'Completed'], polls: 2, outcome: 'SN-1' },
   { kind: 'snippe_session', params: session, statuses: ['voided', 'completed'], polls: 2, outcome: 'SE-1' },
   {
     kind: 'snippe_mobile',
-    params: push,
+    params: byPhone,
     statuses: ['pending', 'pending', 'cancelled'],
     polls: 3,
     outcome: 'Snippe mobile payment cancelled.',
@@ -55,7 +55,7 @@ test.each([
   },
   {
     kind: 'snippe_mobile',
-    params: push,
+    params: byPhone,
     statuses: ['pending'],
     polls: 36,
     outcome: 'Snippe mobile payment confirmation timed out.',
@@ -89,7 +89,7 @@ test('what a customer has paid once is one sale, never refused, however often it
   openShop()
   // Locked since the customer was asked to pay
   usePosRuntimePolicyStore.setState({ terminalLocked: true })
-  const payment = { ...push, amount: '500', paymentType: 'M-Pesa', pending: 'snippe_mobile' }
+  const payment = { ...byPhone, amount: '500', paymentType: 'M-Pesa', pending: 'snippe_mobile' }
   const handOver = () => ({ ...readPaymentSuccessParams(payment), clientTxnId: randomUUID() })
   const sale = await recordPayment(handOver())
   expect(sale).toMatchObject({ reference: 'SN-1', payment: { id: expect.any(Number) } })

@@ -8,11 +8,11 @@ import {
   toResponseCode,
 } from '@/services/domain/payments/payment-record'
 import { storeMobilePaymentInfo } from '@/services/domain/payments/record-sale'
-import { findKeptPayment } from '@/services/domain/payments/stored-payments'
+import { findDevicePayment } from '@/services/domain/payments/stored-payments'
 import {
-  assertPushGatewaySetUp,
+  assertTanzanianGatewaySetUp,
   initiatePayment,
-  type PushAnswer,
+  type PhoneRequestAnswer,
 } from '@/services/domain/payments/tanzanian-gateway'
 import type { ReceiptEntry } from '@/services/domain/receipt-service/receipt-email'
 import { requireOwner } from '@/services/domain/shared/owner'
@@ -24,35 +24,35 @@ interface Payer {
   provider: PaymentProvider
 }
 
-async function push(reference: string, { phoneNumber, provider }: Payer): Promise<PushAnswer> {
-  const kept = await findKeptPayment(await requireOwner(), { reference })
-  if (!kept) throw new Error('Payment not found')
+async function askPhone(reference: string, { phoneNumber, provider }: Payer): Promise<PhoneRequestAnswer> {
+  const savedRow = await findDevicePayment(await requireOwner(), { reference })
+  if (!savedRow) throw new Error('Payment not found')
   return initiatePayment({
     api_source: 'QUENDARIX',
     api_to: provider.name,
-    amount: kept.amount,
+    amount: savedRow.amount,
     product: 'POS_SALE',
-    callback: kept.callback ?? '',
-    user: kept.client_username ?? '',
+    callback: savedRow.callback ?? '',
+    user: savedRow.client_username ?? '',
     mobileNo: phoneNumber,
     reference,
   })
 }
 
 /**
- * The paying of one sale by a push to a Tanzanian phone: record, push, store the answer. Called again after a failure,
- * it goes on at the step that failed.
+ * Pays one sale by a request to a Tanzanian phone: record the sale, ask the phone, store the answer. Called again after
+ * a failure, it goes on at the step that failed.
  */
 export function createTanzanianPayment(sale: SaleDetails) {
   const identity = { reference: generateUniqueReference(), clientTxnId: generateClientTxnId() }
   const { reference } = identity
   let recorded: RecordedPayment | undefined
-  let sent: (Payer & { answer: PushAnswer; date: Date }) | undefined
+  let sent: (Payer & { answer: PhoneRequestAnswer; date: Date }) | undefined
 
   async function pay(payer: Payer): Promise<ReceiptEntry> {
-    assertPushGatewaySetUp()
+    assertTanzanianGatewaySetUp()
     recorded ??= await storeMobilePaymentInfo({ ...sale, ...identity, ...payer })
-    sent ??= { ...payer, date: backendNow(), answer: await push(reference, payer) }
+    sent ??= { ...payer, date: backendNow(), answer: await askPhone(reference, payer) }
     const { phoneNumber, provider, answer, date } = sent
     const change = {
       // The number may have been corrected since the sale was recorded.

@@ -1,4 +1,4 @@
 import { randomUUID } from '@/services/platform/device/random'
 
-/** Of the app, from one start to the next. What another run has kept was cut off, and nobody works on it any more. */
+/** Stands for the time from one start of the app to the next. Work that another run has saved was cut off. */
 export const thisRun = randomUUID()

@@ -211,7 +211,7 @@ test('a reconnect with an edit to send reads the catalog once, whoever asks, bef
   await expectReads(1)
 })
 
-test('held work costs one refresh, after it; stock follows meanwhile', async () => {
+test('work under a hold costs one refresh, after it; stock follows meanwhile', async () => {
   await goLive()
   await holdCatalogRefreshes(async () => {
     for (let round = 0; round < 3; round++) {

@@ -15,7 +15,7 @@ import type { ItemVariation } from '@/types/catalog'
 
 const LOCATION_TABLES = ['pos_items', 'pos_categories', 'pos_departments', 'pos_discounts'] as const
 
-/** The screens have columns that the device does not keep, and may lag behind an edit made here. */
+/** Whether the screens show this row already, apart from its stock: they may lag behind an edit made here. */
 function isShownAs(row: BackendVariation, shown?: ItemVariation): boolean {
   if (!shown) return false
   return !differsBeyondStock(
@@ -26,8 +26,8 @@ function isShownAs(row: BackendVariation, shown?: ItemVariation): boolean {
 }
 
 /**
- * False when more than the stock of variations has changed; a stock that can be taken is taken all the same. Every sale
- * in the shop comes by here.
+ * Brings new stocks to the device and its screens, as after every sale in the shop. False when anything else has changed
+ * too.
  */
 async function takeStockChanges(changes: RowChange[], userId: string, locationId: string): Promise<boolean> {
   const updates = changes.filter(
@@ -57,8 +57,8 @@ interface CatalogFeed {
 }
 
 /**
- * Reloads the catalog when it is changed elsewhere, and whenever the feed has become live: nobody told of what
- * changed before. A change of stock alone is taken as it comes. Gives the function that ends this.
+ * Reloads the catalog when it is changed elsewhere, and when the feed connects, which does not tell earlier changes. A
+ * change of stock alone needs no reload. Returns the function that stops this.
  */
 export function subscribeToCatalogChanges({
   userId,
@@ -77,11 +77,11 @@ export function subscribeToCatalogChanges({
     async onBurst({ changes, mayHaveMissed }) {
       if (mayHaveMissed) watch.setLive(true)
       const take = () => takeStockChanges(changes, userId, locationId)
-      // A read under way may have passed these rows before they changed, and writes its stock over theirs.
+      // A read under way may still bring the old stock: the new one is taken again after it.
       if (isCatalogSnapshotRefreshInFlight(userId, locationId))
         void whenCatalogReadEnded(userId, locationId).then(take)
       if (!(await take()) || mayHaveMissed) watch.requestRefresh()
-      // Not awaited: over a slow line, nobody would hear of a sale until the catalog is read.
+      // Not awaited: over a slow line, the stock of the next sales would wait until the catalog is read.
       void watch.answer()
     },
     onStatus(status) {

@@ -5,7 +5,7 @@ const COLLECT_MS = 150
 
 /**
  * Calls back when the backend's clock records have changed, also once the feed is live: something may have changed
- * before. Gives the function that ends this.
+ * before. Returns the function that stops this.
  */
 export const subscribeToClockChanges = (userId: string, onChanged: () => void): (() => void) =>
   followChanges({

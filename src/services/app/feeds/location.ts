@@ -2,7 +2,7 @@ import { LocationService } from '@/services/domain/location-service'
 import { followChanges } from '@/services/platform/change-feed'
 import { useLocationStore } from '@/store/useLocationStore'
 
-/** Keeps the names and addresses that receipts have, and the list from which the register's own may be missing. */
+/** Keeps the locations up to date: receipts name them, and the register's own may have been deleted. */
 export const followLocation = (userId: string, locationId: string): (() => void) =>
   followChanges({
     name: `location-${locationId}`,

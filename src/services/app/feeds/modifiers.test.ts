@@ -37,7 +37,7 @@ test('an option costs its new price at the next opening, wherever it was changed
   stop()
 })
 
-test('an item that was given options while the first look was under way is known to have them', async () => {
+test('an item that gets options during the first read has them here', async () => {
   const { userId, locationId: location_id, add } = await signInToShop()
   const item_id = await add('pos_items', { name: 'Soda', location_id })
   const group_id = await add('pos_modifier_groups', { name: 'Deposit', location_id })

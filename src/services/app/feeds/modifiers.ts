@@ -23,14 +23,14 @@ const links = {
 }
 
 async function renewLinks(): Promise<void> {
-  // A look that is under way may miss the change: another follows it.
+  // A read under way may miss the change: another follows it.
   if (queryClient.isFetching(links) > 0) await queryClient.fetchQuery(links).catch(() => undefined)
   await queryClient.fetchQuery(links)
 }
 
 /**
- * A deposit that somebody puts on an item is asked for here from then on, and options have their new prices at the next
- * opening. Gives the function that ends this.
+ * Follows changes of other registers: an item asks for its new options, such as a deposit, and shows new prices when it
+ * is next opened. Returns the function that stops this.
  */
 export const followModifiers = (userId: string): (() => void) =>
   followChanges({
@@ -39,13 +39,13 @@ export const followModifiers = (userId: string): (() => void) =>
     async onBurst({ changes, mayHaveMissed }) {
       const groups = { queryKey: modifiers.all(), predicate: (query: Query) => !hasLinks(query) }
       await queryClient.invalidateQueries({ ...groups, refetchType: 'none' })
-      // Both bring the device's copies up to date, from which the next opening reads. There may be as many links as
-      // items: a new price does not read those.
+      // Both renew the device's copies, which the next opening reads. There may be as many links as items, so they are
+      // read only when they have changed.
       if (mayHaveMissed || changes.some(({ table }) => table === LINKS)) await renewLinks()
       else await getModifierGroups(true)
       if (changes.length === 0) return
       queryClient.removeQueries({ ...groups, type: 'inactive' })
-      // To read those of an open item again would clear what the cashier has chosen.
+      // Not the options of an open item: that would clear what the cashier has chosen.
       const isShownElsewhere = (query: Query) => !isOfItem(query)
       await queryClient.refetchQueries({
         ...groups,

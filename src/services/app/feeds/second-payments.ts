@@ -35,9 +35,9 @@ async function readRecent(userId: string): Promise<PaidTicket[]> {
 }
 
 /**
- * A ticket that was paid here was paid on another register too. That one is told as it sends its payment; this one must
- * know as well, since it may be the one with the guest in front of it. So must one that was to be paid in parts. Gives the
- * function that ends this.
+ * Tells the cashier when a ticket that was paid here has also been paid on another register. The other register tells it
+ * too, but the guest may be standing here. Also ends split payments of tickets that were closed elsewhere. Returns the
+ * function that stops this.
  */
 export function followSecondPayments(userId: string): () => void {
   const key = scopedStorageKey('second-payments-told', userId)

@@ -10,7 +10,7 @@ const STAFF_TABLES = ['team_members', 'job_roles'] as const
 const TAX_TABLES = ['pos_taxes', 'pos_tax_items'] as const
 const LOCATION_TABLES = [...TAX_TABLES, 'pos_tables', 'location_pos_policies'] as const
 
-/** With those that are gone, or their copies would still be offered offline. */
+/** Reads inactive tables too: otherwise their old copies would still be offered offline. */
 async function takeTables(): Promise<void> {
   await getTables(true)
   refreshTables()
@@ -22,9 +22,8 @@ async function takeStaff(userId: string): Promise<void> {
 }
 
 /**
- * A register may stand open for weeks: whoever was dismissed or has lost a right elsewhere is refused from now on, the
- * register locks itself as the owner wants by now, the cart has today's taxes, and the tables are at hand when the
- * network goes. Gives the function that ends this.
+ * Keeps the staff and their rights, taxes, tables and the lock policy up to date: a register may stay open for weeks.
+ * Returns the function that stops this.
  */
 export const followSetup = (userId: string, locationId: string): (() => void) =>
   followChanges({

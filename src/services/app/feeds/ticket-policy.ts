@@ -4,7 +4,7 @@ import {
 } from '@/services/domain/ticket-service/action-policy'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 
-/** Keeps the store and the offline copy at the location's current policy. Gives the function that ends this. */
+/** Keeps the store and the offline copy at the location's current policy. Returns the function that stops this. */
 export function followTicketActionPolicy(locationId: string): () => void {
   let hasEnded = false
   async function renew(): Promise<void> {

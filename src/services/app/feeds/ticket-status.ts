@@ -4,7 +4,7 @@ import type { Ticket, TicketLine } from '@/types/ticket'
 
 export interface TicketState extends Pick<Ticket, 'status' | 'void_reason_code'> {
   total: number
-  /** Come a moment later: the feed does not tell them. */
+  /** Missing at first: the feed brings only the ticket's own row, and the lines are read after it. */
   lines?: TicketLine[]
 }
 
@@ -14,7 +14,7 @@ const stateOf = ({ status, void_reason_code, total_amount }: Ticket): TicketStat
   total: Number(total_amount),
 })
 
-/** Tells the state of one ticket as soon as it may have changed. Gives the function that ends this. */
+/** Tells the state of one ticket as soon as it may have changed. Returns the function that stops this. */
 export const followTicketStatus = (id: string, onState: (state: TicketState) => void) =>
   followChanges({
     name: `pos-ticket-status-${id}`,

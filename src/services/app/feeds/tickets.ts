@@ -6,7 +6,7 @@ import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { TicketStatus } from '@/types/ticket'
 
-/** A save changes the ticket's row and the row of every line. */
+/** Collects the changes of one save: the ticket's row and those of its lines. */
 const QUIET_MS = 250
 
 const { tickets, tables } = queryKeys
@@ -15,7 +15,7 @@ const { tickets, tables } = queryKeys
 export async function invalidateRealtimeTicketQueries(locationId?: string | null): Promise<void> {
   const refresh = (queryKey: QueryKey) => queryClient.invalidateQueries({ queryKey })
   await Promise.all([
-    // The tables go by the copies that the lists leave on the device.
+    // After the lists: the status of a table comes from the copies that they leave on the device.
     refresh(tickets.lists()).then(() => refresh(tables.withStatus(locationId))),
     refresh(tickets.details()),
     refresh(tickets.stats(locationId)),
@@ -27,8 +27,8 @@ let timer: ReturnType<typeof setTimeout> | undefined
 let followers = 0
 
 /**
- * Keeps the ticket queries up with the other registers of the location, or else of the owner. Gives the function that
- * ends this.
+ * Reads the ticket queries again when another register of the location has changed tickets, or without a location any of
+ * the owner's. Returns the function that stops this.
  */
 export function followTickets(ownerId: string, status: TicketStatus, locationId?: string): () => void {
   function scheduleRefresh() {

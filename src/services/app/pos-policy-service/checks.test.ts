@@ -1,5 +1,5 @@
 import { failNext, goOffline, goOnline, signInNewOwner } from '@test/owner-session'
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { LocationService } from '@/services/domain/location-service'
 import { DEFAULT_LOCATION_POS_POLICY } from '@/services/domain/pos-policy/evaluate'
 import { queryRecords } from '@/services/platform/database/records'
@@ -118,14 +118,14 @@ test.each([
   { why: 'after three days online', hours: 73, isOnline: true, isRenewed: true, mode: 'offline-full' },
   { why: 'when the start got none', hours: null, isOnline: true, isRenewed: true, mode: 'offline-full' },
   { why: 'not within the hour', hours: 0.5, isOnline: true, isRenewed: false, mode: 'offline-full' },
-  { why: 'not while held back', hours: 73, isOnline: false, isRenewed: false, mode: 'offline-blocked' },
+  { why: 'not while blocked', hours: 73, isOnline: false, isRenewed: false, mode: 'offline-blocked' },
 ])('a verification is renewed: $why', async ({ hours, isOnline, isRenewed, mode }) => {
   await setPolicy(true)
-  const held = hours === null ? null : aVerification({ verifiedLocalAt: Date.now() - hours * 3_600_000 })
-  state().setPolicyContext(enabled, held)
+  const before = hours === null ? null : aVerification({ verifiedLocalAt: Date.now() - hours * 3_600_000 })
+  state().setPolicyContext(enabled, before)
   runPosPolicyEvaluation(scene({ isOnline }))
   await renewServerVerification(scene())
-  expect(state().verification !== held).toBe(isRenewed)
+  expect(state().verification !== before).toBe(isRenewed)
   expect(runPosPolicyEvaluation(scene({ isOnline: false })).mode).toBe(mode)
 })
 

@@ -30,11 +30,11 @@ export interface PosPolicyScene {
 
 interface Preparation {
   userId: string | null
-  /** The current one when it is missing. */
+  /** By default the current location. */
   locationId?: string | null
 }
 
-const keepTicketPolicy = (locationId: string) =>
+const storeTicketPolicy = (locationId: string) =>
   persistTicketActionPolicyCache({ locationId, ...useTicketActionPolicyStore.getState().policy })
 
 /**
@@ -51,13 +51,13 @@ export async function preparePosPolicy({ userId, ...place }: Preparation): Promi
       useTicketActionPolicyStore.getState().hydrate(locationId),
     ])
     usePosRuntimePolicyStore.getState().setPolicyContext(policy, verification)
-    await keepTicketPolicy(locationId)
+    await storeTicketPolicy(locationId)
   } catch (error) {
     console.warn('[AppInitializer] Policy preparation failed; continuing startup:', error)
   }
 }
 
-/** For a register that is loaded anew. Those of this device stay in force where the backend fails. Never throws. */
+/** Reads the policies anew during a load. If that fails, those on this device stay in force. Never throws. */
 export async function renewPosPolicy(userId: string, locationId: string): Promise<void> {
   try {
     const [fetched] = await Promise.all([
@@ -70,7 +70,7 @@ export async function renewPosPolicy(userId: string, locationId: string): Promis
     if (locationId !== getCurrentLocationId()) return
     const { setPolicyContext, policy, verification } = usePosRuntimePolicyStore.getState()
     setPolicyContext(fetched ?? policy, verification)
-    await keepTicketPolicy(locationId)
+    await storeTicketPolicy(locationId)
   } catch (error) {
     console.warn('[AppInitializer] The policies could not be renewed; continuing startup:', error)
   }
@@ -78,7 +78,7 @@ export async function renewPosPolicy(userId: string, locationId: string): Promis
 
 // Decisions
 
-/** Whoever restarts the app offline gets no shorter way back in than a full start. */
+/** The first offline decision after a start asks for a full recovery: restarting the app must not skip it. */
 let isProcessRestartPending = true
 
 /** By this device's clock, in epoch ms. Copies of earlier versions know only the backend's. */
@@ -165,8 +165,8 @@ export async function runServerVerification({
 const RENEW_AFTER_MS = 3_600_000
 
 /**
- * For a register that is never restarted, put away or cut off: after three days online it would refuse every sale the
- * moment its network fails. One that is held back has retries of its own. A failure restricts nothing. Never throws.
+ * For a register that stays open and online for days: without a new verification, it would refuse every sale once its
+ * network fails. A blocked register has retries of its own. A failure restricts nothing. Never throws.
  */
 export async function renewServerVerification(scene: PosPolicyScene): Promise<void> {
   const { decision, verification } = usePosRuntimePolicyStore.getState()

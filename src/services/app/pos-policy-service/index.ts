@@ -8,12 +8,12 @@ const policyKey = (userId: string, locationId: string) => `pos-runtime-policy_${
 const verificationKey = (userId: string, locationId: string) =>
   `pos-server-verification_${userId}_${locationId}`
 
-async function keepPolicy(userId: string, locationId: string, policy: LocationPosPolicy) {
+async function storePolicy(userId: string, locationId: string, policy: LocationPosPolicy) {
   await secureStore.setItem(policyKey(userId, locationId), JSON.stringify(policy))
   return policy
 }
 
-async function keepVerification(verification: PosServerVerification) {
+async function storeVerification(verification: PosServerVerification) {
   const { userId, locationId } = verification
   await secureStore.setItem(verificationKey(userId, locationId), JSON.stringify(verification))
   return verification
@@ -21,16 +21,16 @@ async function keepVerification(verification: PosServerVerification) {
 
 /** The policy as last fetched or changed on this device. */
 export async function loadPersistedPosPolicy(userId: string, locationId: string): Promise<LocationPosPolicy> {
-  const kept = parseJsonRecord(await secureStore.getItem(policyKey(userId, locationId)))
-  return (kept as LocationPosPolicy | null) ?? toLocationPosPolicy(null)
+  const stored = parseJsonRecord(await secureStore.getItem(policyKey(userId, locationId)))
+  return (stored as LocationPosPolicy | null) ?? toLocationPosPolicy(null)
 }
 
 export async function loadPosServerVerification(
   userId: string,
   locationId: string,
 ): Promise<PosServerVerification | null> {
-  const kept = parseJsonRecord(await secureStore.getItem(verificationKey(userId, locationId)))
-  return kept as PosServerVerification | null
+  const stored = parseJsonRecord(await secureStore.getItem(verificationKey(userId, locationId)))
+  return stored as PosServerVerification | null
 }
 
 export async function fetchLocationPosPolicy(userId: string, locationId: string): Promise<LocationPosPolicy> {
@@ -40,7 +40,7 @@ export async function fetchLocationPosPolicy(userId: string, locationId: string)
     .eq('location_id', locationId)
     .maybeSingle()
   if (error) throw error
-  return keepPolicy(userId, locationId, toLocationPosPolicy(data))
+  return storePolicy(userId, locationId, toLocationPosPolicy(data))
 }
 
 export async function fetchLocationPosPolicies(
@@ -54,10 +54,10 @@ export async function fetchLocationPosPolicies(
     .in('location_id', locationIds)
   if (error) throw error
   const rows = new Map(data.map((row) => [row.location_id, row]))
-  const kept = locationIds.map(async (id) => {
-    return [id, await keepPolicy(userId, id, toLocationPosPolicy(rows.get(id)))] as const
+  const entries = locationIds.map(async (id) => {
+    return [id, await storePolicy(userId, id, toLocationPosPolicy(rows.get(id)))] as const
   })
-  return new Map(await Promise.all(kept))
+  return new Map(await Promise.all(entries))
 }
 
 interface PolicySwitch {
@@ -74,7 +74,7 @@ export async function setLocationPosPolicyEnabled({ userId, locationId, enabled 
     .maybeSingle()
   if (error) throw error
   if (!data) throw new Error('POS policy update returned no data')
-  return keepPolicy(userId, locationId, toLocationPosPolicy(data))
+  return storePolicy(userId, locationId, toLocationPosPolicy(data))
 }
 
 /** The backend's clock, in epoch ms. */
@@ -101,7 +101,7 @@ export async function markPosServerVerified({
   serverNow,
 }: SeenServer): Promise<PosServerVerification> {
   const verifiedLocalAt = Date.now()
-  return keepVerification({
+  return storeVerification({
     userId,
     locationId,
     policyVersion: policy.version,
@@ -112,11 +112,11 @@ export async function markPosServerVerified({
   })
 }
 
-/** Never lowers the time: a clock that was turned back must not hide that. */
+/** Never lowers the time, so that a clock which was turned back is noticed. */
 export const updatePosPolicyLastObservedAt = (
   verification: PosServerVerification,
 ): Promise<PosServerVerification> =>
-  keepVerification({
+  storeVerification({
     ...verification,
     lastObservedAt: Math.max(verification.lastObservedAt, Date.now()),
   })

@@ -41,10 +41,10 @@ test('whoever is dismissed while the staff are read is out with the refresh that
   const baraka = await hire('cashier', 'Baraka')
   const { getTeamMembers } = teamService
   let endRead = () => {}
-  const held = new Promise<void>((resolve) => (endRead = resolve))
-  const reads = jest.spyOn(teamService, 'getTeamMembers').mockImplementationOnce(async (...given) => {
-    const members = await getTeamMembers(...given)
-    await held
+  const released = new Promise<void>((resolve) => (endRead = resolve))
+  const reads = jest.spyOn(teamService, 'getTeamMembers').mockImplementationOnce(async (...args) => {
+    const members = await getTeamMembers(...args)
+    await released
     return members
   })
   const early = refreshBusiness(userId)

@@ -10,7 +10,7 @@ import { useAppStore } from '@/store/useAppStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { createSingleFlight } from '@/utils/single-flight'
 
-// An answer gives way to whatever has reached the store meanwhile: an edit, another location, a sign-out.
+// An answer is dropped when its store has changed meanwhile: by an edit, another location or a sign-out.
 
 async function refreshProfile(userId: string): Promise<void> {
   const before = useAppStore.getState().userProfile
@@ -26,7 +26,7 @@ async function refreshStaff(locationId: string): Promise<void> {
     teamService.getTeamMembers(locationId),
     teamService.getJobRoles(),
   ])
-  // Whoever is hired at another location closes the gate here, too.
+  // Staff of other locations count too: as soon as somebody is hired anywhere, this register asks for a PIN.
   const everybody = await teamSyncService.getCachedTeamMembers()
   if (getCurrentLocationId() !== locationId) return
   const store = useTeamStore.getState()
@@ -42,14 +42,14 @@ async function refresh(userId: string, locationId: string): Promise<void> {
 const runs = createSingleFlight<void>()
 
 /**
- * A load from the device reads neither the profile nor the staff and their rights: this is how a register learns what was
- * changed at another. Never rejects.
+ * Reads the profile, the staff and their rights from the backend: a load from the device does not bring what another
+ * register has changed. Never rejects.
  */
 export async function refreshBusiness(userId: string): Promise<void> {
   const locationId = getCurrentLocationId()
   if (!locationId) return
   const key = `${userId}:${locationId}`
-  // One that is under way may have missed what this is asked for.
+  // A run under way may have missed the latest change: another follows it.
   await runs.find(key)?.catch(() => undefined)
   await runs
     .run(() => refresh(userId, locationId), key)

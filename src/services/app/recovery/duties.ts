@@ -3,13 +3,13 @@ import type { RefreshPlanSource } from '@/types/recovery'
 
 import { refreshData, verifyPolicy } from './refresh'
 
-// Each gives the function that ends it. What answers after its end changes nothing.
+// Each returns the function that stops it. An answer that comes after that changes nothing.
 
 const RETRY_MS = 30_000
 
 type Attempt = (hasEnded: () => boolean) => Promise<void>
 
-/** At once and then again and again, but never over an attempt that still runs. */
+/** Tries at once and then every 30 seconds, but only one attempt at a time. */
 function keepTrying(failure: string, attempt: Attempt): () => void {
   let hasEnded = false
   let isRunning = false
@@ -40,11 +40,11 @@ export const retryWhileDegraded = (userId: string) =>
     }
   })
 
-/** For one that its policy holds back although it is online: one lost answer must not keep it so. */
+/** For a register that its policy blocks although it is online: perhaps only an answer was lost. */
 export const retryWhileUnverified = (userId: string) =>
   keepTrying('[AppInitializer] Server verification failed:', async () => void (await verifyPolicy(userId)))
 
-/** Makes up for what a load from the cache has left out. */
+/** Reads what a load from the cache has not brought up to date. */
 export function refreshAfterLoad(userId: string, source: RefreshPlanSource): () => void {
   let hasEnded = false
   async function refresh() {

@@ -7,13 +7,13 @@ import { syncService } from '@/services/sync/sync-run'
 import { isSyncRunNeeded } from '@/services/sync/waiting-work'
 import { createSingleFlight } from '@/utils/single-flight'
 
-/** A sale that one bad moment has left here must not wait for the next day: the network was never gone. */
+/** A failed send is repeated after this time: while the network stays, no reconnect would do it. */
 const LEFT_WORK_MS = 60_000
 
 const runs = createSingleFlight<boolean>()
 let isRunOwed = false
 
-/** For an occasion whose run cannot begin: it is made up for within a minute. */
+/** For a sync run that cannot begin: it is made up for within a minute. */
 export const postponeSync = (): void => void (isRunOwed = true)
 
 async function run(userId: string): Promise<boolean> {
@@ -24,8 +24,8 @@ async function run(userId: string): Promise<boolean> {
 }
 
 /**
- * The sync of a start, a resume or a reconnect. A run under way may have given up when the network was gone, or have
- * passed what waits by now: one more follows it, without a second read of the catalog.
+ * The sync of a start, a resume or a reconnect. A run under way may have missed what waits by now: another follows it,
+ * without a second read of the catalog.
  */
 export async function syncPendingData(userId: string): Promise<boolean> {
   const earlier = runs.find(userId)
@@ -43,12 +43,12 @@ async function sendWhatIsLeft(userId: string): Promise<void> {
   await Promise.all([sendEarlierSales(), flushInventoryMovementsBestEffort()])
 }
 
-/** Sends what waits now, and later whatever no recovery has sent. Gives the function that ends this. */
+/** Sends what waits now, and later whatever no recovery has sent. Returns the function that stops this. */
 export function keepSending(userId: string): () => void {
   const sync = () => void syncPendingData(userId).catch(warn)
   sync()
   const timer = setInterval(() => void sendWhatIsLeft(userId).catch(warn), LEFT_WORK_MS)
-  // A recovery begins as soon as there is a network, but sales leave only when the backend is known to be in reach.
+  // A recovery begins as soon as there is a network, but sales are sent only once the internet can be reached.
   let wasUnsure = false
   const stopListening = onNetworkChange((state) => {
     if (wasUnsure && isReachableState(state)) sync()

@@ -11,13 +11,13 @@ import { runAppRefreshPlan } from './refresh-plan'
 
 /** False when it failed. */
 export async function refreshData(source: RefreshPlanSource, userId: string): Promise<boolean> {
-  // Beside the plan: the verification that follows it, and with that the next sale, need not wait for this.
+  // Not awaited: the policy check that follows, and so the next sale, must not wait for it.
   void refreshBusiness(userId)
   const refreshCatalog = () => refreshStartupData({ userId, report: () => undefined })
   return (await runAppRefreshPlan({ source, userId, refreshData: refreshCatalog })).success
 }
 
-/** True also where the policy is off. Asks the device for the network: the screens hear of its return later. */
+/** True also where the policy is off. Asks the device whether it is online: the screens hear of that only later. */
 export async function verifyPolicy(userId: string): Promise<boolean> {
   const verification = await runServerVerification({ userId, isOnline: await mayBeOnline() })
   return verification !== null || !usePosRuntimePolicyStore.getState().policy.enabled

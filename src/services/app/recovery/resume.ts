@@ -32,7 +32,7 @@ async function refreshAndVerify(machine: StartupMachine, source: RefreshPlanSour
   else evaluateAsOffline(machine)
 }
 
-/** So that a clock which is turned back later shows. */
+/** Notes the current time, so that a clock which is turned back later is noticed. */
 async function noteTimeSeen(): Promise<void> {
   const { verification } = usePosRuntimePolicyStore.getState()
   if (!verification) return
@@ -41,7 +41,7 @@ async function noteTimeSeen(): Promise<void> {
   if (store.verification === verification) store.setPolicyContext(store.policy, seen)
 }
 
-/** Beside the running register. */
+/** Brings everything up to date while the register stays in use. */
 async function runLightResume(machine: StartupMachine, { recover, signOut }: Resume): Promise<void> {
   try {
     const recovery = await recover()

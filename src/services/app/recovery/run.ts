@@ -22,7 +22,7 @@ export interface RecoveryRequest {
   reason?: 'resume' | 'reconnect'
 }
 
-/** A clock that was turned back makes no absence negative. */
+/** Never negative, even if the clock was turned back. */
 export const timeAwaySince = (backgroundedAt?: number | null): number =>
   backgroundedAt == null ? 0 : Math.max(0, Date.now() - backgroundedAt)
 
@@ -34,8 +34,8 @@ const checkNetwork = (): Promise<boolean> =>
 
 type SessionCheck = { session: Session } | { error: string; isRefused: boolean }
 
-async function checkSession(given: Session): Promise<SessionCheck> {
-  const renew = needsRenewal(given)
+async function checkSession(current: Session): Promise<SessionCheck> {
+  const renew = needsRenewal(current)
   try {
     return { session: await withRecoveryTimeout(fetchSession(renew), SESSION_LIMIT_MS, 'Session recovery') }
   } catch (error) {
@@ -43,7 +43,7 @@ async function checkSession(given: Session): Promise<SessionCheck> {
       return { error: messageOf(error, 'Session recovery failed'), isRefused: isSessionRefused(error) }
     }
     console.warn('[RecoveryOrchestrator] Session check failed; using still-valid local session:', error)
-    return { session: given }
+    return { session: current }
   }
 }
 

@@ -4,18 +4,18 @@ import { supabase } from '@/services/platform/supabase'
 
 const EXPIRY_MARGIN_MS = 300_000
 
-/** Or may have ended unseen: more time left than it ever had means that the device's clock was set back. */
+/** True also with more time left than the session ever had: the device's clock was set back, and it may have ended. */
 export function expiresSoon({ expires_at, expires_in }: Pick<Session, 'expires_at' | 'expires_in'>): boolean {
   if (expires_at === undefined) return false
   const left = expires_at * 1000 - Date.now()
   return left < EXPIRY_MARGIN_MS || left > expires_in * 1000 + EXPIRY_MARGIN_MS
 }
 
-/** The session of an offline start has nothing to be renewed with: the sync run brings back the real one. */
+/** The session of an offline start has no refresh token: the sync run restores the real one. */
 export const needsRenewal = (session: Session): boolean =>
   Boolean(session.refresh_token) && expiresSoon(session)
 
-/** The auth service has answered, and said no. The client drops an expired session that was refused before. */
+/** The auth service has refused the session, now or before: the client drops a refused session once it has expired. */
 export const isSessionRefused = (error: unknown): boolean =>
   isAuthSessionMissingError(error) || (isAuthApiError(error) && error.status < 500)
 

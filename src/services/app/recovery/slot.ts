@@ -1,7 +1,7 @@
 import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { createSingleFlight } from '@/utils/single-flight'
 
-/** One run at a time: who asks for the same key shares it, who asks for another waits for it. */
+/** One run at a time: a call with the same key shares it, a call with another key waits for it. */
 export function createSlot<Result>() {
   const flights = createSingleFlight<Result>()
   const inTurn = createTaskQueue()

@@ -29,7 +29,7 @@ interface Standing {
   verification: Pick<PosServerVerification, 'userId' | 'locationId' | 'policyVersion'> | null
 }
 
-/** What the backend last confirmed is not what the register now works with. */
+/** Whether the last verification was for another user, location or policy than the register now has. */
 export const isHardRecoveryRequired = ({ userId, locationId, policy, verification }: Standing): boolean =>
   !userId ||
   (verification !== null &&

@@ -7,7 +7,7 @@ import { createOfflineSession } from '@/services/domain/auth/offline-session'
 import { teamService } from '@/services/domain/team-service'
 import { removePushToken, storePushToken } from '@/services/notifications/push-registration'
 import { untilDatabaseOpens, updateCurrentUserId } from '@/services/platform/database/engine'
-import { countKeptSales } from '@/services/platform/database/unsent-records'
+import { countUnsentSales } from '@/services/platform/database/unsent-records'
 import { showAlert } from '@/services/platform/device/alert'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { getAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
@@ -26,7 +26,7 @@ import { clearAllCachedDataOnSignOut, findPreviousOwner, takeOverRegister } from
 
 const REFRESH_CHECK_MS = 60_000
 const LAST_SYNC_MS = 15_000
-/** Closing the clocks on the device; whatever else still tries the backend then is not waited for. */
+/** Enough to close the clocks on the device, without waiting for requests that cannot succeed offline. */
 const OFFLINE_CLOCK_OUT_MS = 3_000
 const SIGN_OUT_MS = 20_000
 const STORE_LOOKS = 5
@@ -41,10 +41,10 @@ interface Options {
 
 export type SessionKeeper = ReturnType<typeof createSessionKeeper>
 
-/** Whoever gives the device away would never see them again. */
-async function tellOfKeptSales(userId: string): Promise<void> {
+/** Unsent sales stay on this device. Whoever gives it away must know. */
+async function tellOfUnsentSales(userId: string): Promise<void> {
   try {
-    const count = await countKeptSales(userId)
+    const count = await countUnsentSales(userId)
     if (count === 0) return
     showAlert(
       `Sales not sent yet: ${count}`,
@@ -78,11 +78,11 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     present(session)
   }
 
-  /** Signed in is only who finds the register ready: own data back, nobody else's left. */
+  /** Signs the user in once the register is ready: their unsent data restored, and the previous account's removed. */
   async function accept(session: Session): Promise<void> {
     const isSameUser = session.user.id === current?.user.id
     if (!isSameUser) {
-      // Screens of the account before must not see its data go.
+      // The previous account's screens close before its data is removed.
       if (current) present(null)
       if (!(await takeOverRegister(session.user.id, queryClient))) {
         await forgetStoredSession()
@@ -103,7 +103,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     present(null)
     await clearAllCachedDataOnSignOut(queryClient)
     publish(null)
-    if (userId) await tellOfKeptSales(userId)
+    if (userId) await tellOfUnsentSales(userId)
   }
 
   // Start
@@ -121,12 +121,12 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     if (session) return accept(session)
     // The backend ended the session while the register was closed, or the client lost it.
     const owner = await findPreviousOwner()
-    if (owner) await tellOfKeptSales(owner)
+    if (owner) await tellOfUnsentSales(owner)
   }
 
   // Events of the backend client
 
-  /** Nobody asked for it here, so it stands only when the client has no session left. */
+  /** For a sign-out that nobody asked for here. It counts only if the client has no session left. */
   async function followSignOut(): Promise<void> {
     const stored = await findStoredSession()
     if (!stored) return leave()
@@ -134,7 +134,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     await accept(stored)
   }
 
-  /** What another tab has stored can be read here a moment after its event. */
+  /** Looks several times: another tab's event may arrive before the session that it has stored. */
   async function isStored({ user }: Session): Promise<boolean> {
     for (let look = 0; look < STORE_LOOKS; look++) {
       if (look > 0) await pause(STORE_PAUSE_MS)
@@ -161,13 +161,13 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     if (event === 'SIGNED_OUT') {
       if (!signingOut.find()) follow(followSignOut)
     } else if (session?.user) {
-      // Without a session there is no news: after an offline start the first event comes late and empty.
+      // An event without a session is ignored: after an offline start the first one is empty, and means nothing.
       follow(() => followSignIn(session))
     }
   }
 
   async function checkAndRefreshSession(): Promise<void> {
-    // A recovery renews it by itself.
+    // A recovery renews the session itself.
     if (isAppRecoveryInFlight()) return
     try {
       const stored = await findStoredSession()
@@ -215,7 +215,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     )
   }
 
-  /** The clock was stopped for a sign-out that did not come about. */
+  /** After a failed sign-out, which had clocked the operator out. */
   async function clockInAgain(): Promise<void> {
     const { currentTeamMember: member, setActiveTeamContext } = useTeamStore.getState()
     if (!member) return
@@ -234,11 +234,11 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     if (await isOnline()) {
       const ending = supabase.auth.signOut({ scope: 'local' })
       const { error } = await withRecoveryTimeout(ending, SIGN_OUT_MS, 'Sign-out')
-      // A session that the backend refuses to renew is gone as well.
+      // Without a stored session the user is signed out all the same: the backend had ended it before.
       if (error && (await findStoredSession())) throw error
       return
     }
-    // Otherwise the next start would bring it back. The backend hears of it if it can; nobody waits for that.
+    // Or the next start would restore the session. The backend is told without waiting for its answer.
     await forgetStoredSession()
     if (!session) return
     supabase.auth.admin.signOut(session.access_token, 'local').then(({ error }) => {
@@ -263,7 +263,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
   /** Fails, and leaves the user signed in, when the backend can be reached and refuses. */
   const signOut = (): Promise<void> => signingOut.run(endSession)
 
-  /** Ends when the events so far have been followed. */
+  /** Resolves when all events so far have been handled. */
   const settle = (): Promise<void> => inTurn(async () => undefined)
 
   return { start, signOut, settle }

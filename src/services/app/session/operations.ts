@@ -18,7 +18,7 @@ import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
 import { messageOf } from '@/utils/errors'
 
-/** Of an answer that is no answer, the client only says "Failed to fetch" or "{}". */
+/** Without a proper answer of the server, the client only says "Failed to fetch" or "{}". */
 function textOf(error: unknown): string {
   if (isAuthRetryableFetchError(error)) {
     return error.status
@@ -34,12 +34,12 @@ let errorToast: ToastHandle | undefined
 
 export function handleError(error: unknown): void {
   keepError(error)
-  // A link arrives on two ways, and so does its refusal.
+  // A link reaches the app in two ways, so its error comes twice.
   errorToast?.hide()
   errorToast = showFailure(textOf(error))
 }
 
-/** The form has an answer of its own to these, and to a backend out of reach. */
+/** The sign-in form itself shows these errors, and that the backend is out of reach. */
 const ANSWERED = ['Invalid login credentials', 'Email not confirmed']
 
 function reportSignInFailure(error: unknown): void {
@@ -61,27 +61,27 @@ export async function whileLoading<Result>(work: () => Promise<Result>): Promise
 }
 
 export interface Operations {
-  /** These two pass their failure on: their forms tell it. */
+  /** These two reject when they fail: their forms show the error. */
   signIn: (email: string, password: string) => Promise<void>
   verifyCode: (email: string, code: string, purpose: CodePurpose) => Promise<void>
   signUp: (
     email: string,
     password: string,
   ) => Promise<{ data: AuthResponse['data'] | null; error: AuthError | Error | null }>
-  /** False when the user stays signed in, after a word about the reason. */
+  /** False when the user stays signed in. The reason has been shown by then. */
   signOut: () => Promise<boolean>
   sendMagicLink: (email: string) => Promise<void>
   sendNewPasswordLink: (email: string) => Promise<void>
   setNewPassword: (password: string) => Promise<void>
   signInWithGoogle: () => Promise<void>
   signInWithApple: () => Promise<void>
-  /** False when the address gave no session, after a word about the reason. */
+  /** False when the address gave no session. The reason has been shown by then. */
   createSessionFromUrl: (url: string) => Promise<boolean>
 }
 
 /** A new session reaches the screens through the events of the backend client; the operations wait for that. */
 export function createAuthOperations(keeper: SessionKeeper, countSignIn: () => void): Operations {
-  /** Gives the failure, which is reported by then. */
+  /** Returns the error, if any, which has been reported by then. */
   async function perform(
     progress: string | null,
     request: () => Promise<{ error: AuthError | null } | void>,

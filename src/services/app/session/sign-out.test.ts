@@ -140,9 +140,9 @@ test('a kitchen ticket that waits for its printer comes out for its own business
   await takeOverRegister(asha, queryClient)
   await order('Of Asha')
   await clearAllCachedDataOnSignOut(queryClient)
-  // A sale that was being recorded
+  // A sale that was still being recorded during the sign-out
   await order('Of Asha, late')
-  // While nobody else works here the food is ordered.
+  // Both stay until another business signs in: the guests still want their food.
   expect(listWaiting()).toEqual(['Of Asha', 'Of Asha, late'])
 
   await takeOverRegister(bea, queryClient)

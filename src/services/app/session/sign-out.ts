@@ -2,7 +2,7 @@ import type { QueryClient } from '@tanstack/react-query'
 import { z } from 'zod'
 
 import { recordUnfinishedSplits } from '@/services/domain/payments/unfinished-split'
-import { changePrintingAccount } from '@/services/domain/printing/kept-jobs'
+import { changePrintingAccount } from '@/services/domain/printing/waiting-jobs'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { restoreUnsentRecords } from '@/services/platform/database/unsent-records'
 import { clearAllOfflineDatabaseData, findCatalogOwner } from '@/services/platform/database/wipe'
@@ -12,18 +12,18 @@ import { clearAuthDataFromSQLite } from '@/services/platform/offline-auth'
 import { removeAccountStoreCopies, resetAccountStores } from '@/store/account-stores'
 import { giveUpSplits } from '@/store/useSplitPaymentStore'
 
-/** Whose data the register holds: known also while nobody is signed in, until the wipe has succeeded. */
+/** The account whose data is on this device. It outlasts the sign-out until that data is wiped. */
 const OWNER_KEY = 'data_owner'
 
 /**
- * Leaves nothing of the account on the device but its settings, and what the backend has not accepted yet: that
- * is set aside. False when the local database could not be emptied.
+ * Removes the account's data from the device. Its settings stay, and unsent records are set aside. False when the local
+ * database could not be emptied.
  */
 export async function clearAllCachedDataOnSignOut(queryClient: QueryClient): Promise<boolean> {
   console.log('[SignOut] Clearing all cached data and offline database...')
   queryClient.clear()
   const owners = giveUpSplits()
-  // Before the wipe, which sets aside what is not sent yet.
+  // Before the wipe, which sets unsent records aside.
   const recording = Promise.all(owners.map(recordUnfinishedSplits))
   resetAccountStores()
   clearUserScopedKeys()
@@ -36,7 +36,7 @@ export async function clearAllCachedDataOnSignOut(queryClient: QueryClient): Pro
   ])
   await recording
   const isEmptied = await clearAllOfflineDatabaseData()
-  // Left by a wipe that failed, or stored just behind it, the cached user would be signed in at the next start.
+  // The wipe may have failed, or the user been cached again just after it: the next start would sign them in.
   await clearAuthDataFromSQLite().catch((error) => console.warn('[SignOut] The cached user stays:', error))
   if (!isEmptied) return false
   kvStorage.remove(OWNER_KEY)
@@ -44,10 +44,10 @@ export async function clearAllCachedDataOnSignOut(queryClient: QueryClient): Pro
   return true
 }
 
-/** Under a damaged id, what is not sent yet would be set aside for nobody. */
+/** Ignores a damaged id: unsent records would be set aside for nobody. */
 export async function findPreviousOwner(): Promise<string | null> {
-  const { data: kept } = z.guid().safeParse(kvStorage.getString(OWNER_KEY))
-  return kept ?? findCatalogOwner()
+  const { data: ownerId } = z.guid().safeParse(kvStorage.getString(OWNER_KEY))
+  return ownerId ?? findCatalogOwner()
 }
 
 /**

@@ -137,7 +137,7 @@ describe('on two registers, one of which loses its network', () => {
 
   beforeAll(async () => {
     shop = await foundShop()
-    // Each day has its own two, because it is the same day again.
+    // Each case hires its own two members, since all take place on the same day.
     const hire = (name: string, index: number) =>
       shop.add('team_members', {
         preferred_name: `${name} ${index}`,
@@ -160,7 +160,7 @@ describe('on two registers, one of which loses its network', () => {
       else if (what === 'out') await register.at(Number(hour), { step: 'clock out' })
       else if (what === 'touch') await register.at(Number(hour), { step: 'touch' })
       else await register.at(Number(hour), { step: 'PIN', pin: pinOf(what, index) })
-      // The one at which it happened tells first.
+      // The register at which it happened sends its news first.
       const others = Object.keys(registers).filter((other) => other !== name)
       for (const one of [name, ...others]) await registers[one]!.at(Number(hour), { step: 'hear' })
     }
@@ -187,7 +187,7 @@ test('an evening of three waiters on two tablets: only who has left is asked for
   const tablets = { terrace: openRegister(shop), bar: openRegister(shop) }
   for (const tablet of Object.values(tablets)) await tablet.signIn(17)
 
-  // At an hour, what happens at a tablet, and who works at the terrace's and the bar's afterwards.
+  // The hour, the tablet, what happens at it, and who then works at the terrace's tablet and at the bar's.
   const evening: [number, keyof typeof tablets, string, (string | null)[]][] = [
     [17, 'terrace', 'Ada', ['Ada', null]],
     [17.1, 'bar', 'Ben', ['Ada', 'Ben']],
@@ -198,7 +198,7 @@ test('an evening of three waiters on two tablets: only who has left is asked for
     [19.5, 'terrace', 'Ben', ['Ben', 'Cleo']],
     [20, 'bar', 'Ben', ['Ben', 'Ben']],
     [20.1, 'terrace', 'order', ['Ben', 'Ben']],
-    // Whoever takes the bar's by its clock button clocks Ben out there.
+    // The clock button clocks Ben out at the bar's tablet, not at the terrace's.
     [20.5, 'bar', 'out', ['Ben', null]],
     [20.6, 'bar', 'Ada', ['Ben', 'Ada']],
     [21, 'bar', 'Ben', ['Ben', 'Ben']],

@@ -12,7 +12,7 @@ import {
 
 // Whether there is a catalog to start from
 
-/** Holds when an online load of this user and location last succeeded, in epoch ms. */
+/** Its value is the time of the last successful online load of this user and location, in epoch ms. */
 const manifestKey = (userId: string, locationId: string) =>
   `pos_startup_cache_manifest:${userId}:${locationId}`
 
@@ -31,13 +31,13 @@ export async function hasValidatedStartupCache(userId: string, locationId?: stri
 
 // The catalog itself
 
-/** In their order of showing, as one text: handed over row by row, a big catalog takes half as long again. */
+/** Reads rows in display order, as one JSON text: row by row, a big catalog takes half as long again. */
 async function readRows<Row>(table: CatalogTableName, where: string, values: string[]) {
   const { columns, flags, order } = catalogTables[table]
   const fields = [...columns, ...Object.keys(flags), 'sync_status'].map(
     (column) => `'${column}', t.${column}`,
   )
-  // Row numbers are put in order, not texts: sorting megabytes of JSON takes longer than making them.
+  // Sorts the row ids before the JSON is made: sorting megabytes of text would take longer than making it.
   const [found] = await executeSelectQuery<{ rows: string }>(
     `SELECT json_group_array(json_object(${fields.join(', ')})) AS rows
      FROM (SELECT rowid AS place FROM ${table} WHERE ${where} ORDER BY ${order} LIMIT -1)
@@ -49,7 +49,7 @@ async function readRows<Row>(table: CatalogTableName, where: string, values: str
 
 const shownHere = 'user_id = ? AND location_id = ? AND is_active = 1'
 
-/** One read for all, or for those of the ids: one per item takes ten thousand trips to the platform. */
+/** Reads all items, or those with these ids, in one query: a query for each item would be ten thousand. */
 export async function readCachedItems(
   userId: string,
   locationId: string,
@@ -71,7 +71,7 @@ export async function readCachedItems(
   return items
 }
 
-/** The ids of all items. */
+/** The ids of all items, in display order. */
 export async function listItemOrder(userId: string, locationId: string): Promise<string[]> {
   const [found] = await executeSelectQuery<{ ids: string }>(
     `SELECT json_group_array(id) AS ids
@@ -81,7 +81,7 @@ export async function listItemOrder(userId: string, locationId: string): Promise
   return JSON.parse(found?.ids ?? '[]')
 }
 
-/** All lists but the long one. */
+/** All lists but the items. */
 export async function readCachedLists(userId: string, locationId: string) {
   const scope = [userId, locationId]
   const [categories, departments, units, discounts] = await Promise.all([
@@ -93,10 +93,10 @@ export async function readCachedLists(userId: string, locationId: string) {
   return { categories, departments, units, discounts }
 }
 
-/** Of data that no online load has confirmed: old enough to be renewed at the next occasion. */
+/** For a catalog that no online load has confirmed: it counts as old, so the next refresh renews it. */
 const unconfirmed = { generation: '', checksum: '', validatedAt: new Date(1).toISOString() }
 
-/** The catalog as this device holds it, edits that wait for the backend included. */
+/** The catalog on this device, including edits that wait for the backend. */
 export async function readCachedCatalog(userId: string, locationId: string): Promise<CatalogCommitResult> {
   const [committed, lists, items] = await Promise.all([
     getCatalogGeneration(userId, locationId),

@@ -17,7 +17,7 @@ interface CoreOptions {
 
 let stopNetworkMonitoring: (() => void) | undefined
 
-/** What everything else stands on. Can be repeated. */
+/** Opens the database and starts watching the network. Can be repeated. */
 export async function initializeCoreServices({ setForceOffline, mark }: CoreOptions): Promise<void> {
   try {
     if (!(await initDatabase())) {

@@ -16,7 +16,7 @@ process.env.REGISTER_DATA_DIR = register
 afterAll(() => rmSync(home, { recursive: true, force: true }))
 
 const pageSize = 4096
-/** By hand more: DAMAGES=100 */
+/** More by hand: DAMAGES=100 */
 const randomPlaces = Number(process.env.DAMAGES ?? 5)
 
 interface Sale {
@@ -72,7 +72,7 @@ test('wherever its file is damaged, a register opens, and each sale that can be 
   const lines = await getDatabase()!.all<{ id: string; sale: string }>(
     `SELECT line.id, client_txn_id AS sale FROM payment_items line JOIN payments ON payments.id = payment_id`,
   )
-  // Without the log, whose copies of the sales count for nothing, and with everything in the file itself
+  // Without the debug log, which has copies of the sales, and with all data in the file itself
   await getDatabase()!.exec('DELETE FROM debug_logs; VACUUM; PRAGMA wal_checkpoint(TRUNCATE)')
   const sound = readFileSync(join(register, databaseName))
 

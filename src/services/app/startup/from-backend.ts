@@ -22,7 +22,7 @@ import {
 } from './load'
 import { isStartupReady } from './rules'
 
-/** Answers what went wrong: a register that knows its location can go on. */
+/** Returns the error instead of throwing it: a register that has its location can go on. */
 async function loadLocations(load: StartupLoad): Promise<unknown> {
   try {
     const { initializeDefaultLocation, setLocations } = useLocationStore.getState()
@@ -37,17 +37,17 @@ async function loadLocations(load: StartupLoad): Promise<unknown> {
   }
 }
 
-/** Hardly any account lacks units: the catalog is read beside the question, and once more where they had to be given. */
+/** Reads the catalog while it looks for missing units. The few accounts that lack them get them, and a second read. */
 async function loadCatalog(userId: string, locationId: string) {
-  const giveUnits = async () => {
+  const ensureUnits = async () => {
     const { data: units } = await supabase.from('pos_units').select('id').eq('is_active', true).limit(1)
     if (units?.length === 0) await createDefaultUnitsForUser(userId)
   }
-  const [committed] = await Promise.all([refreshAndPublishCatalogSnapshot(userId, locationId), giveUnits()])
+  const [committed] = await Promise.all([refreshAndPublishCatalogSnapshot(userId, locationId), ensureUnits()])
   return committed.generation.unitCount > 0 ? committed : refreshAndPublishCatalogSnapshot(userId, locationId)
 }
 
-/** The register sells without its customers. */
+/** A failure does not stop the load: the register can sell without its customers. */
 async function loadCustomers(load: StartupLoad, locationId: string): Promise<void> {
   try {
     takeCustomers(load, await getCustomers(), locationId, 'fresh')
@@ -61,7 +61,7 @@ export async function loadFromBackend(load: StartupLoad): Promise<TeamClockGateS
   const { userId, readiness, cachedData, report } = load
   report('Loading fresh data...', 0)
   useAppStore.getState().setProfileLoadingStatus('loading')
-  // Whoever names a location has read the list of them.
+  // A caller that names a location has read the list already.
   if (!load.locationId) {
     report('Loading locations...', 2)
     const problem = await loadLocations(load)
@@ -77,7 +77,7 @@ export async function loadFromBackend(load: StartupLoad): Promise<TeamClockGateS
     loadCustomers(load, locationId),
     renewPosPolicy(userId, locationId),
   ])
-  // Only now: a load that fails must leave nothing of this location to the one that the register goes back to.
+  // Only now that all is read: after a failed load, the register goes back to its previous location.
   takeProfile(load, profile, 'fresh')
   noteCatalog(load, generation, 'fresh')
   const gate = await takeTeam(load, staff, locationId, 'fresh')

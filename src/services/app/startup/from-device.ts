@@ -16,8 +16,8 @@ import {
 import { isStartupReady } from './rules'
 
 /**
- * Opens the register from this device alone: nothing here may wait for the network. Null when the data does not
- * suffice. Offline, a catalog will do that was read piece by piece and never confirmed as a whole.
+ * Opens the register from this device alone: nothing here may wait for the network. Null when data is missing. Offline,
+ * even a catalog will do that was never read as a whole.
  */
 export async function loadFromDevice(
   load: StartupLoad,

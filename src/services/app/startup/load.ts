@@ -13,13 +13,13 @@ import type { BusinessProfile } from '@/types/profile'
 import type { StartupReadiness } from '@/types/startup'
 import type { JobRole, TeamClockGateStatus, TeamMember } from '@/types/team'
 
-// What the ways of loading share: each notes what it has put in place
+// Shared by the loads from the device and from the backend
 
 export interface StartupRequest {
   userId?: string | null
-  /** The current location when it is missing. */
+  /** By default the current location. */
   locationId?: string | null
-  /** Told of each step; one without a number stands where the one before stood. */
+  /** Called at each step. Without `progress`, it stays as it was. */
   report: (step: string, progress?: number, error?: string) => void
 }
 
@@ -60,12 +60,12 @@ export const beginLoad = (request: StartupRequest, userId: string): StartupLoad 
 
 type Source = 'cached' | 'fresh'
 
-/** What is still on its way at a sign-out must not come back to the device after the wipe. */
+/** A load that outlasts a sign-out must not bring data back to the device after the wipe. */
 export function assertSignedIn({ userId }: StartupLoad): void {
   if (useAuthStore.getState().user?.id !== userId) throw new Error('Data preload was cancelled')
 }
 
-/** A register without a current location takes up the owner's usual one. */
+/** A register without a current location gets the owner's default one. */
 export function findLocationId({ locationId }: StartupLoad): string | null {
   const { currentLocation, locations, setCurrentLocation } = useLocationStore.getState()
   if (locationId || currentLocation) return locationId || currentLocation!.id
@@ -83,7 +83,7 @@ export function takeProfile(load: StartupLoad, profile: BusinessProfile | null, 
   load.readiness.profile = source
 }
 
-/** A shop may have nothing to sell yet, but every owner is given units. */
+/** A new shop may have no items yet, but every owner has units. */
 export function noteCatalog(
   { readiness, cachedData }: StartupLoad,
   generation: CatalogGeneration,
@@ -135,7 +135,7 @@ export async function takeTeam(
   queryClient.setQueryData(teamQueryKeys.currentSession(), currentSession)
   load.cachedData.teamMembers = teamMembers.length
   load.cachedData.jobRoles = jobRoles.length
-  // The owner alone is a team, too. Nobody at all means that the list never arrived: it must not open the gate.
+  // A team has at least its owner. An empty copy was never loaded, and must not open the register without a PIN.
   load.readiness.team = source === 'fresh' || teamMembers.length > 0 ? source : 'missing'
   return gate
 }

@@ -32,14 +32,14 @@ import {
 } from './rules'
 import { createTimingMarks } from './timing'
 
-/** What the providers around the start-up know. */
+/** What the providers around the start-up tell it. */
 export interface StartupSurroundings {
   /** It is known whether somebody is signed in. */
   isAuthInitialized: boolean
   userId: string | null
   locationId: string | null
   signInVersion: number
-  /** The business profile comes first; there is nothing to load yet. */
+  /** A new user fills in the business profile: there is nothing to load yet. */
   isOnboarding: boolean
   /** The screen of a mailed link or code is open. It leads on by itself. */
   isFollowingLink: boolean
@@ -66,7 +66,7 @@ export interface Startup {
   activeInitializationUserId: string | null
   /** The refresh that is still to come when the register opened from its cache. */
   pendingRefreshPlanSource: 'startup-swr' | 'resume' | null
-  /** A resume load waits for the load in its way. */
+  /** A resume load waits for the end of the current load. */
   foregroundResumeQueued: boolean
   /** The network has returned, and its recovery has not begun. */
   reconnectRecoveryQueued: boolean
@@ -109,7 +109,7 @@ export function createStartupMachine() {
   const { getState: get, setState: set } = state
 
   let around = nobody
-  /** Raised when an initialization starts and when the session ends: a step that finds it changed is void. */
+  /** Raised when an initialization starts and when the session ends. An earlier step that finds it changed stops. */
   let generation = 0
   let handledSignInVersion = 0
   /** A session check that finds it changed is out of date. */
@@ -119,7 +119,7 @@ export function createStartupMachine() {
   let hasBeenReady = false
   let isLocationListFresh = false
   let recoverSession: Recover = async () => null
-  /** Known still when the sign-out has emptied the stores. */
+  /** Still there when the sign-out has emptied the stores. */
   let lastLocationId: string | null = null
 
   // Core
@@ -176,7 +176,7 @@ export function createStartupMachine() {
     }
   }
 
-  /** Another user may have signed in meanwhile, in this or another tab. */
+  /** The stored session decides: somebody may have signed in again meanwhile, in this or another tab. */
   async function followSignOut(check: number): Promise<void> {
     const { loadedUserId, activeInitializationUserId } = get()
     const stored = await findStoredSession().catch((error: unknown) => {
@@ -215,13 +215,13 @@ export function createStartupMachine() {
       const startedAt = Date.now()
       const remembered = useLocationStore.getState().currentLocation
       const isRestored = around.signInVersion <= handledSignInVersion && remembered?.user_id === userId
-      // A register that can open from its cache waits for no answer: the list is read once it is open.
+      // A register that can open from its cache does so at once, and reads the list of locations later.
       const opensFromCache = isRestored && (await hasValidatedStartupCache(userId, remembered.id))
       if (!opensFromCache) await useLocationStore.getState().loadLocations(userId)
       if (mine !== generation) return
       const { locations, currentLocation, error } = useLocationStore.getState()
       if (!opensFromCache && error && !currentLocation && locations.length === 0) {
-        // The load would take up the owner's usual location, and sell into the books of another shop.
+        // The load would choose the owner's default location, which may be another shop.
         set({ initState: 'error', error: NO_SERVER, activeInitializationUserId: null })
         return
       }
@@ -238,22 +238,22 @@ export function createStartupMachine() {
   function decideLocation(remembered: Location | null): void {
     const { locations, setCurrentLocation } = useLocationStore.getState()
     const { signInVersion } = around
-    const known = locations.find(({ id }) => id === remembered?.id)
+    const existing = locations.find(({ id }) => id === remembered?.id)
     const mustChoose = shouldPromptForLocationSelection({
       locationCount: locations.length,
-      hasValidPersistedLocation: Boolean(known),
+      hasValidPersistedLocation: Boolean(existing),
       signInVersion,
       handledSignInVersion,
     })
     handledSignInVersion = signInVersion
     if (mustChoose) set({ initState: 'select-location', loadLocationId: null })
     else {
-      const location = known ?? (locations.length === 1 ? locations[0] : undefined)
+      const location = existing ?? (locations.length === 1 ? locations[0] : undefined)
       if (location) setCurrentLocation(location)
-      // Without any, the load finds or makes one.
+      // Without a location, the load finds or creates one.
       startLoad(location?.id ?? null)
     }
-    if (remembered?.user_id === around.userId && !known && locations.length > 0) tellDeleted(remembered)
+    if (remembered?.user_id === around.userId && !existing && locations.length > 0) tellDeleted(remembered)
   }
 
   function selectLocation(location: Location): void {
@@ -277,7 +277,7 @@ export function createStartupMachine() {
     })
   }
 
-  /** Runs beneath the cover, before its load. */
+  /** Runs beneath the loading cover, before the load. */
   async function prepareDataLoad(): Promise<{ success: boolean; error?: string }> {
     const { loadMode, loadLocationId } = get()
     await preparePosPolicy({ userId: around.userId, locationId: loadLocationId })
@@ -300,7 +300,7 @@ export function createStartupMachine() {
       return
     }
     if (isQueuedResumeDue()) {
-      // Another attempt, for the cover: it begins anew even after a resume load.
+      // Counts as a new attempt: the cover then starts again, even if this was a resume load too.
       set(({ retryCount }) => ({ retryCount: retryCount + 1 }))
       startResumeLoad()
       return
@@ -343,15 +343,15 @@ export function createStartupMachine() {
     }
   }
 
-  /** Makes up for what a start from the cache left out: the location may have changed or closed since. */
+  /** After a start from the cache: the location may have been changed or deleted since. */
   async function checkLocation(userId: string): Promise<void> {
     const mine = generation
     await useLocationStore.getState().loadLocations(userId)
     const { locations, currentLocation, setCurrentLocation, error } = useLocationStore.getState()
     if (mine !== generation || get().initState !== 'ready' || error || !locations.length) return
     isLocationListFresh = true
-    const known = locations.find(({ id }) => id === currentLocation?.id)
-    if (known) return setCurrentLocation(known)
+    const existing = locations.find(({ id }) => id === currentLocation?.id)
+    if (existing) return setCurrentLocation(existing)
     decideLocation(currentLocation)
   }
 
@@ -387,7 +387,7 @@ export function createStartupMachine() {
     } else console.log('[AppInitializer] Skipping resume recovery: app not ready or user not authenticated')
   }
 
-  /** Its recovery is that of a reconnect too. Whoever picks the register up now may be somebody else. */
+  /** Also does the work of a queued reconnect. The PIN is asked for: somebody else may be at the register now. */
   function startResumeLoad(): void {
     generation++
     useTeamStore.getState().setTeamPinValidated(false)

@@ -30,7 +30,7 @@ const preload = () => preloadStartupData({ userId, report: () => undefined })
 const shownItems = () =>
   queryClient.getQueryData<CatalogItem[]>(queryKeys.items.list({ includeInactive: false, locationId }))
 
-/** All that a restart of the app forgets. The location is kept with its store. */
+/** Clears all that a restart of the app forgets. The location's store is saved on the device, and stays. */
 function restart() {
   queryClient.clear()
   useTeamStore.getState().clearTeamData()

@@ -12,7 +12,7 @@ import { loadFromDevice } from './from-device'
 import { beginLoad, findLocationId, noteCatalog, type StartupLoad, type StartupRequest } from './load'
 import { shouldAttemptOnlineAfterOfflineCacheMiss } from './rules'
 
-/** What a load came to. It never rejects: a failure is one of its answers. */
+/** The result of a load, which never rejects: a failure has `success: false`. */
 export interface StartupPreloadResult extends Partial<Pick<StartupLoad, 'readiness' | 'cachedData'>> {
   success: boolean
   /** In words for the user. */
@@ -30,7 +30,7 @@ export interface StartupPreloadResult extends Partial<Pick<StartupLoad, 'readine
 export const NO_SERVER =
   'Unable to reach the server and this device has no offline cache yet. Check your connection and try again.'
 
-/** The end of "Failed to fetch <table>: <reason>" tells, not its beginning. */
+/** Of "Failed to fetch <table>: <reason>", only the reason counts. */
 const unreachable = /network|offline|internet|time(d )?out|unreachable|fetch failed|failed to fetch(?! \w+:)/i
 
 interface Outcome {
@@ -62,7 +62,7 @@ async function load(request: StartupRequest, userId: string): Promise<Outcome> {
   }
 }
 
-/** Runs the work and makes an answer of whatever comes of it. */
+/** Runs the work and turns its outcome or its error into a result. */
 async function answer(
   { userId, report }: StartupRequest,
   failure: { step: string; log: string },

@@ -41,7 +41,7 @@ function describeSalvage({ saved, broken, isDeleted }: Salvage): string {
 
 const key = 'untold-salvage'
 
-/** Once it is known who works here, and so in which currency. */
+/** Needs the account to be loaded, for its currency. */
 function tell(): void {
   const salvage = kvStorage.getRecord<Salvage>(key)
   if (!salvage) return
@@ -54,7 +54,7 @@ appEvents.on('DATABASE_REPLACED', (salvage) => {
   kvStorage.setJSON(key, salvage)
   if (!getCachedUserId()) return
   tell()
-  // What the screens show came from the old file; a recovery sends what waits and reads the rest.
+  // The screens still show the old file's data. A recovery sends what waits and reads the rest again.
   deviceEvents.emit('app_reconnect_recovery_requested', { timestamp: Date.now() })
 })
 appEvents.on('app_initialization_complete', tell)

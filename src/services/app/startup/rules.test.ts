@@ -35,14 +35,14 @@ test.each(questions)('in "$initState" a load starts: $starts ($why)', ({ starts,
 })
 
 test.each([
-  { why: 'a restored session goes on', locations: 3, known: true, signIns: 1, asks: false },
-  { why: 'signed in just now', locations: 2, known: true, signIns: 2, asks: true },
-  { why: 'its place is gone', locations: 2, known: false, signIns: 1, asks: true },
-  { why: 'there is nothing to choose', locations: 1, known: false, signIns: 2, asks: false },
-])('asks for the location: $asks ($why)', ({ locations, known, signIns, asks }) => {
+  { why: 'a restored session goes on', locations: 3, exists: true, signIns: 1, asks: false },
+  { why: 'signed in just now', locations: 2, exists: true, signIns: 2, asks: true },
+  { why: 'its place is gone', locations: 2, exists: false, signIns: 1, asks: true },
+  { why: 'there is nothing to choose', locations: 1, exists: false, signIns: 2, asks: false },
+])('asks for the location: $asks ($why)', ({ locations, exists, signIns, asks }) => {
   const question = {
     locationCount: locations,
-    hasValidPersistedLocation: known,
+    hasValidPersistedLocation: exists,
     signInVersion: signIns,
     handledSignInVersion: 1,
   }

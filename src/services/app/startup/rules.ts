@@ -33,7 +33,7 @@ interface QueueQuestion {
   loadingScreenActive: boolean
 }
 
-/** A return to the foreground during a load is made up for after it. */
+/** After a return to the foreground during a load, a resume load follows that load. */
 export const shouldQueueForegroundInitialization = (asked: QueueQuestion): boolean =>
   asked.authenticated && (asked.initState === 'loading-data' || asked.loadingScreenActive)
 
@@ -55,6 +55,6 @@ const REQUIRED = ['profile', 'categories', 'items', 'units', 'discounts', 'team'
 export const isStartupReady = (readiness: StartupReadiness): boolean =>
   REQUIRED.every((dataset) => readiness[dataset] === 'cached' || readiness[dataset] === 'fresh')
 
-/** "Offline" may be a wrong guess of the device; the switch is the user's will. */
+/** The device may be wrong about being offline. An offline mode that the user has switched on is respected. */
 export const shouldAttemptOnlineAfterOfflineCacheMiss = (isForcedOffline: boolean): boolean =>
   !isForcedOffline

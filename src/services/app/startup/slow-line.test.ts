@@ -1,6 +1,6 @@
 import { goOnline, signInNewOwner } from '@test/owner-session'
 
-import { stopAnswers } from '@test/held-answers'
+import { stopAnswers } from '@test/late-answers'
 import { readProfileForSetup, saveBusiness } from '@/services/app/business-setup'
 import { LocationService } from '@/services/domain/location-service'
 import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'

@@ -1,4 +1,4 @@
-/** Logs how long the steps of a start take: each since it was last taken, or since the start, and in total. */
+/** Logs each step of a start with the time since the same step before it, if any, and since the start. */
 export function createTimingMarks() {
   let startedAt = Date.now()
   const last = new Map<string, number>()

@@ -5,7 +5,7 @@ import { requestCode } from './mailed-codes'
 
 export interface UserExistenceResult {
   exists: boolean
-  /** Only when the answer stays open. */
+  /** Set when the backend does not tell. */
   error?: string
 }
 
@@ -36,23 +36,23 @@ export const isSigningUp = (email: string): boolean => chosen?.email === email
 
 /** Fails with the backend's refusal. */
 export async function registerAccount(email: string, password: string): Promise<Registration> {
-  // An address whose code was never entered exists too. Only the service tells the two apart: it mails a new code.
-  const known = await checkUserExists(email)
+  // An address may exist only from a sign-up whose code was never entered: then `signUp` mails a new code.
+  const found = await checkUserExists(email)
   const { data, error } = await supabase.auth.signUp({ email, password })
   if (error) {
     const isTaken = /already (been )?registered/.test(error.message)
-    if (isTaken || (known.exists && error.status !== TOO_MANY_REQUESTS)) return 'exists'
+    if (isTaken || (found.exists && error.status !== TOO_MANY_REQUESTS)) return 'exists'
     throw error
   }
   if (!data.user) return 'unclear'
   if (data.session) return 'signed-in'
   // For an address that is taken the service makes up a user without an identity, and sends no code.
   if (data.user.identities?.length === 0) return 'exists'
-  chosen = { email, password, isRepeated: known.exists || Boolean(known.error) }
+  chosen = { email, password, isRepeated: found.exists || Boolean(found.error) }
   return 'needs-code'
 }
 
-/** For whoever signs in to an account whose code was never entered: with the right password, or nobody would know. */
+/** For somebody who signs in, with the right password, to an account whose code was never entered. */
 export async function resumeSignUp(email: string, password: string): Promise<void> {
   await requestCode(email).catch((error: unknown) => {
     // The last one was mailed less than a minute ago.
@@ -69,8 +69,8 @@ export async function signInIfConfirmed(email: string): Promise<boolean> {
 }
 
 /**
- * After the sign-up code. The service keeps the password of the first attempt, whoever made it: the one to count is
- * of the person who has proved to own the address.
+ * Call it after the sign-up code. The service stores the password of the first sign-up, which anybody can begin for
+ * this address. What counts is the password of the person who has entered the code.
  */
 export async function applyChosenPassword(email: string): Promise<void> {
   const attempt = chosen

@@ -6,8 +6,8 @@ import { codeOf } from '@/utils/errors'
 export type CodePurpose = 'signup' | 'recovery'
 
 /**
- * Of a new account or a recovery alike. The service's own way to repeat a sign-up code reports a mail also when the
- * address is confirmed by now, and sends none.
+ * For a new account and for a recovery. The service's own way to repeat a sign-up code sends nothing to an address that
+ * is confirmed by now, and reports a success.
  */
 export async function requestCode(email: string): Promise<void> {
   const { error } = await supabase.auth.signInWithOtp({ email, options: { shouldCreateUser: false } })

@@ -37,16 +37,15 @@ interface SessionAnswer {
 
 const answers = new Map<string, Promise<SessionAnswer>>()
 
-/** What this run has asked about, refused ones too: those may be tried again. */
+/** The links that were used in this run of the app. Those that were refused may be tried again. */
 const asked = new Set<string>()
 const USED_KEY = 'used-auth-links'
-const MOST_KEPT = 20
+const MOST_REMEMBERED = 20
 const listUsed = () => kvStorage.getList<string>(USED_KEY)
 
 /**
- * Whether an earlier run of the app has had the backend's answer to this link. Android gives an app that it has ended
- * the address that first opened it, whenever it brings the app back: that would end the session of today, or prove
- * again whose mailbox it came from.
+ * Whether the link was used in an earlier run of the app. After Android has ended the app, it starts it again with the
+ * link that first opened it. That old link could end today's session, or allow a new password without the old one.
  */
 export function isUsedLink(url: string): boolean {
   const params = getAuthParamsFromUrl(url)
@@ -56,16 +55,16 @@ export function isUsedLink(url: string): boolean {
 
 function noteUse(credential: string): void {
   const others = listUsed().filter((used) => used !== uuidOf(credential))
-  kvStorage.setJSON(USED_KEY, [...others, uuidOf(credential)].slice(-MOST_KEPT))
+  kvStorage.setJSON(USED_KEY, [...others, uuidOf(credential)].slice(-MOST_REMEMBERED))
 }
 
 /**
- * A link reaches the app on two ways, as an address and as a route, but its code is good for one exchange, and its
- * tokens may have been renewed by the second time. Only a failure can be tried again.
+ * Each link reaches the app twice, as an address and as a route, but works only once. So the second call gets the first
+ * one's answer, unless that was a failure.
  */
 function askOnce(credential: string, ask: () => Promise<SessionAnswer>): Promise<SessionAnswer> {
-  const known = answers.get(credential)
-  if (known) return known
+  const earlier = answers.get(credential)
+  if (earlier) return earlier
   asked.add(credential)
   const answer = ask()
   const forget = () => answers.delete(credential)

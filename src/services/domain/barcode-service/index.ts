@@ -5,7 +5,7 @@ import { parseExpiryFromBarcode } from './expiry'
 import { findInProductDatabases } from './product-databases'
 import { SAMPLE_PRODUCTS } from './sample-products'
 
-/** What is known of the product behind a code, to prefill a new item. Never throws. */
+/** Looks up the product behind a code, to prefill a new item. Never throws. */
 export async function lookupBarcodeInfo(code: string): Promise<BarcodeLookupResult> {
   const isOnline = await isDeviceOnline()
   const product = SAMPLE_PRODUCTS.get(code) ?? (isOnline ? await findInProductDatabases(code) : null)

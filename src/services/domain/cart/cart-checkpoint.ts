@@ -27,7 +27,7 @@ export function clearCartCheckpoint(userId?: string | null, locationId?: string 
   if (userId && locationId) kvStorage.remove(keyOf(userId, locationId))
 }
 
-/** An empty cart leaves none. */
+/** An empty cart removes its checkpoint. */
 export function saveCartCheckpoint(cart: Omit<CartCheckpoint, 'version' | 'updatedAt'>): void {
   const { userId, locationId } = cart
   if (cart.items.length === 0) return clearCartCheckpoint(userId, locationId)
@@ -36,22 +36,22 @@ export function saveCartCheckpoint(cart: Omit<CartCheckpoint, 'version' | 'updat
 
 type Cart = Pick<StoreApi<CartContents>, 'getState' | 'subscribe'>
 
-/** Gives the function that stops it. */
+/** Answers the function that stops it. */
 export function keepCartCheckpoint(cart: Cart, userId: string, locationId: string): () => void {
   const save = () => {
-    const held = cart.getState()
+    const sale = cart.getState()
     saveCartCheckpoint({
       userId,
       locationId,
-      items: held.items,
-      discountAmount: held.discountAmount,
-      customerNote: held.customerNote,
-      paymentMethod: held.paymentMethod,
-      selectedCustomer: held.selectedCustomer,
-      currentTicketId: held.currentTicketId,
-      currentTicketName: held.currentTicketName,
-      currentTicketCode: held.currentTicketCode,
-      originalTicketSnapshot: held.originalTicketSnapshot,
+      items: sale.items,
+      discountAmount: sale.discountAmount,
+      customerNote: sale.customerNote,
+      paymentMethod: sale.paymentMethod,
+      selectedCustomer: sale.selectedCustomer,
+      currentTicketId: sale.currentTicketId,
+      currentTicketName: sale.currentTicketName,
+      currentTicketCode: sale.currentTicketCode,
+      originalTicketSnapshot: sale.originalTicketSnapshot,
     })
   }
   let timer = setTimeout(save, CHECKPOINT_DELAY_MS)

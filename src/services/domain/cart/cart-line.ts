@@ -72,9 +72,8 @@ const idOf = (variationId: string, modifiers?: CartLineModifier[]): string => {
 }
 
 /**
- * The line that holds the same variation with the same options, at the same price: it may have changed since, and the
- * cashier has tapped the new one. A ticket's lines have ids of their own and totals agreed earlier: nothing joins
- * them.
+ * The line that another tap on the same item is added to: it has the same variation, options and price. Never a
+ * ticket's line, whose price was agreed earlier.
  */
 export const findLineFor = (
   lines: CartLine[],
@@ -89,32 +88,37 @@ export const findLineFor = (
       optionsKey(line.modifiers) === optionsKey(modifiers),
   )
 
-/** Whether both are of one sale. The next customer's line of the same item is another line. */
+/**
+ * Whether both belong to one sale. The `id` alone does not tell: the next customer's line of the same item has it too.
+ */
 export const shareALine = (lines: readonly CartLine[], others: readonly CartLine[]): boolean =>
   lines.some(({ id, entryId }) => others.some((other) => other.id === id && other.entryId === entryId))
 
-/** Which sale these lines are, through every way of paying: an open ticket, or what was rung up into one cart. */
+/**
+ * The sale that these lines belong to: an open ticket, or what was rung up into one cart. It stays the same through
+ * every way of paying.
+ */
 export const saleIdOf = (lines: readonly Pick<CartLine, 'ticketId' | 'saleId'>[]): string | null =>
   lines.find((line) => line.ticketId)?.ticketId ?? lines.find((line) => line.saleId)?.saleId ?? null
 
-/** A ticket's line has another id each time that the ticket is taken up. */
+/** A ticket's line gets another `id` each time that the ticket is loaded. */
 const isSameLine = (one: CartLine, other: CartLine): boolean =>
   one.id === other.id || Boolean(one.ticketLine?.id && one.ticketLine.id === other.ticketLine?.id)
 
 /**
- * What was rung up beyond the paid lines, as lines of a sale of its own. What else its ticket had is on the one that goes
- * on from it.
+ * What was rung up in addition to the paid lines, as a new sale. Lines of the ticket that were not paid are left out:
+ * they stay on a ticket.
  */
 export function linesBeyond(lines: readonly CartLine[], paid: readonly CartLine[]): CartLine[] {
   const saleId = randomUUID()
   return lines.flatMap(({ ticketId: _id, ticketName: _name, ticketLine, takenOff: _off, ...line }) => {
-    const known = paid.find((one) => isSameLine(one, { ...line, ticketLine }))?.quantity ?? 0
-    const quantity = withoutNoise(line.quantity - Math.max(known, ticketLine?.quantity ?? 0))
+    const paidQuantity = paid.find((one) => isSameLine(one, { ...line, ticketLine }))?.quantity ?? 0
+    const quantity = withoutNoise(line.quantity - Math.max(paidQuantity, ticketLine?.quantity ?? 0))
     return quantity > 0 ? [repriced({ ...line, quantity, entryId: randomUUID(), saleId })] : []
   })
 }
 
-/** A line keeps its id when its options change, so that the id of other options may be taken. */
+/** A line keeps its id when its options change. So the id that fits these options may be in use. */
 function freeIdFor(lines: readonly CartLine[], id: string): string {
   const taken = new Set(lines.map((line) => line.id))
   let free = id
@@ -140,7 +144,7 @@ export function newLine(
   const line: CartLine = {
     id: freeIdFor(lines, idOf(variation_id, modifiers)),
     entryId: randomUUID(),
-    saleId: lines.find((held) => held.saleId)?.saleId ?? randomUUID(),
+    saleId: lines.find((other) => other.saleId)?.saleId ?? randomUUID(),
     item_id: item.id,
     variation_id,
     name: item.name,

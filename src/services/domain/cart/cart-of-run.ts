@@ -10,7 +10,7 @@ export const cartOfRun = {
   cart: createCart(),
   /** Whose it is. */
   userId: undefined as string | undefined,
-  /** The user and location for which it was last made ready, after what an earlier run has left. */
+  /** The user and location for which it was last restored. Empty before the first time. */
   place: '',
 }
 

@@ -214,7 +214,7 @@ describe('stock', () => {
     expect(takeAlerts()).toEqual([])
   })
 
-  test('a changed quantity is held against the stock by its whole part', () => {
+  test('a changed quantity is compared with the stock by its whole part', () => {
     const cart = createCart()
     const { addItem, updateItemQuantity } = cart.getState()
     addItem(chapati({ stock_quantity: 2 }))
@@ -275,7 +275,7 @@ describe('discounts and prices of a line', () => {
   })
 
   test.each(['updateItemQuantity', 'updateItemPrice'] as const)(
-    'a manual discount is whole again after %s has been given the first digit',
+    'a manual discount is whole again after %s with the first digit of a larger number',
     (update) => {
       const cart = createCart()
       cart.getState().addItem(chapati(), null, 10)

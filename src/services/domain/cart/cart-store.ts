@@ -17,8 +17,8 @@ import { normalizeStockQuantity } from '@/utils/stock-quantity'
 import { clearCartCheckpoint } from './cart-checkpoint'
 import * as rules from './cart-line'
 import { discountAmountOf, noTaxes, subtotalOf, type TaxRules, totalsOf, withoutTaxes } from './cart-totals'
-import { createTicketActions, noTicket, type TicketActions } from './held-ticket'
-import { forgetPaymentContexts } from './kept-payment-context'
+import { createTicketActions, noTicket, type TicketActions } from './cart-ticket'
+import { forgetPaymentContexts } from './saved-payment-context'
 import { getAvailableStock, isTrackedVariation } from './line-stock'
 
 export const CART_CLEARED_EVENT = 'CART_CLEARED'
@@ -39,7 +39,9 @@ export interface SaleInProgress {
 }
 
 interface CartActions {
-  /** Without a variation the item's default one. False when refused; by then `tell` has said why, an alert unless told otherwise. */
+  /**
+   * By default adds the item's default variation. False when refused: then `tell` was told why, by default in an alert.
+   */
   addItem: (
     item: CatalogItem,
     variation?: ItemVariation | null,
@@ -69,10 +71,10 @@ interface CartActions {
   startOverWith: (lines: CartLine[]) => void
   getTaxRules: () => TaxRules
   setTaxRules: (taxRules: TaxRules) => void
-  /** Of the ticket that this sale may become. The next sale has another. */
+  /** The id for the ticket that this sale may be saved as. The next sale has another. */
   getNewTicketId: () => string
   getSaleInProgress: () => SaleInProgress
-  /** In place of what the cart holds. */
+  /** Replaces all that is in the cart. */
   goOnWith: (left: SaleInProgress) => void
 }
 
@@ -124,7 +126,7 @@ export function createCart() {
         change(items.map((line) => (line.id === lineId ? edit(line) : line)))
     }
 
-    /** What was rung up since the ticket was loaded is not there yet. */
+    /** False for a line that was rung up after the ticket was loaded. */
     const isOnTicket = ({ ticketLine }: CartLine) => {
       const { currentTicketId, originalTicketSnapshot } = get()
       return currentTicketId !== null && (ticketLine !== undefined || originalTicketSnapshot.length === 0)
@@ -137,13 +139,14 @@ export function createCart() {
         showAlert('Permission required', message)
         return false
       }
-      // What follows an emptied cart is another customer's order, with neither the name nor the discount of this one.
+      // The cart is empty now: the next order is another customer's, without the name and discount of this one.
       if (items.length === 1 && !currentTicketId) {
         replace(emptySale)
         return true
       }
       const [first, ...others] = items.filter(({ id }) => id !== line.id)
-      // Kept with what is left: whichever way that is paid, the ticket then closes without the removed line.
+      // The first remaining line carries the removed one along: when it is paid, the ticket closes without the removed
+      // line.
       const takenOff = [first?.takenOff, line.takenOff, line.ticketLine].flatMap((lines) => lines ?? [])
       change(first ? [takenOff.length > 0 ? { ...first, takenOff } : first, ...others] : [])
       return true
@@ -175,16 +178,16 @@ export function createCart() {
         if (quantity === 0) return false
 
         const { items, currentTicketId: ticketId } = get()
-        const held = rules.findLineFor(items, variation, modifiers)
+        const inCart = rules.findLineFor(items, variation, modifiers)
         const available = getAvailableStock(item, variation)
-        const wanted = normalizeStockQuantity(held?.quantity) + quantity
+        const wanted = normalizeStockQuantity(inCart?.quantity) + quantity
         if (wanted > available && isTrackedVariation(item, variation) && !mayExceedStock()) {
           tell('Insufficient stock', stockTextOf(item.name, available))
           return false
         }
 
-        if (held) {
-          changeLine(held.id, (line) => rules.repriced({ ...line, quantity: line.quantity + quantity }))
+        if (inCart) {
+          changeLine(inCart.id, (line) => rules.repriced({ ...line, quantity: line.quantity + quantity }))
         } else {
           const { activeDepartments } = usePOSDataStore.getState()
           const line = rules.newLine({ item, variation, quantity, modifiers }, items, activeDepartments)
@@ -198,13 +201,13 @@ export function createCart() {
         if (!line) return false
         if (quantity <= 0) return removeLine(line)
         const available = normalizeStockQuantity(line.variationInfo?.stock_quantity ?? line.stock_quantity)
-        // A ticket may hold more than is left by now: less is always allowed.
+        // A loaded ticket may have more than is in stock by now. Lowering its quantity is always allowed.
         const isTooMuch = quantity > line.quantity && normalizeStockQuantity(quantity) > available
         if (line.track_stock && isTooMuch && !mayExceedStock()) {
           tell('Insufficient stock', stockTextOf(line.name, available))
           return false
         }
-        changeLine(lineId, (held) => rules.repriced({ ...held, quantity }))
+        changeLine(lineId, (old) => rules.repriced({ ...old, quantity }))
         return true
       },
 
@@ -224,9 +227,11 @@ export function createCart() {
 
       clearCart() {
         const { ctx, setAside } = useSplitPaymentStore.getState()
-        // The guests of a ticket may be paying in parts while another sale is in the cart.
-        const [charged, held] = [ctx?.cartItems ?? [], get().items]
-        const isOfCart = rules.saleIdOf(charged) === rules.saleIdOf(held) || rules.shareALine(charged, held)
+        // Only this sale's split payment ends: guests of a ticket may be paying in parts while the next sale is in the
+        // cart.
+        const [charged, inCart] = [ctx?.cartItems ?? [], get().items]
+        const isOfCart =
+          rules.saleIdOf(charged) === rules.saleIdOf(inCart) || rules.shareALine(charged, inCart)
         replace(emptySale)
         if (isOfCart) setAside()
         const { user } = useAuthStore.getState()
@@ -251,7 +256,7 @@ export function createCart() {
         const isSame = taxed.items.every((line, index) =>
           isEqualJson(line.taxDetails, items[index]?.taxDetails),
         )
-        // New lines would tell whoever waits for a payment that this is another sale.
+        // Whoever waits for a payment would take new lines for another sale.
         if (!isSame) set(taxed)
       },
     }

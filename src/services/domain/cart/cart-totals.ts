@@ -43,7 +43,7 @@ function lineTaxes(base: number, taxes: Tax[]): CartLineTax[] {
   return [...inclusive, ...additive]
 }
 
-/** Most lines have theirs already: they change with the line's total and with the cart discount alone. */
+/** Most lines keep theirs: taxes only change with the line's total and with the cart discount. */
 function withTaxes(line: CartLine, taxBase: number, rules: TaxRules): CartLine {
   if (line.taxDetails && (line.taxBase === taxBase || line.taxDetails.length === 0)) return line
   const taxDetails = lineTaxes(taxBase, taxesOf(line, rules))

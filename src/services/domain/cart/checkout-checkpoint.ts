@@ -25,7 +25,7 @@ export interface CheckoutCheckpoint {
 const keyOf = (userId: string, locationId: string) =>
   scopedStorageKey('checkout-recovery', userId, locationId)
 
-/** Earlier versions of the app kept one split alone. */
+/** Earlier versions of the app stored a single split. */
 function list(userId: string, locationId: string): CheckoutCheckpoint[] {
   const key = keyOf(userId, locationId)
   const only = kvStorage.getRecord<CheckoutCheckpoint>(key)
@@ -44,9 +44,9 @@ function keep(userId: string, locationId: string, checkpoints: CheckoutCheckpoin
 export const createCheckoutSessionId = (): string =>
   `${Date.now()}-${Math.random().toString(36).slice(2, 12)}`
 
-type Known = Pick<CheckoutCheckpoint, 'checkoutSessionId' | 'userId' | 'locationId'>
+type CheckpointIdentity = Pick<CheckoutCheckpoint, 'checkoutSessionId' | 'userId' | 'locationId'>
 
-const listOthers = ({ checkoutSessionId, userId, locationId }: Known) =>
+const listOthers = ({ checkoutSessionId, userId, locationId }: CheckpointIdentity) =>
   list(userId, locationId).filter((other) => other.checkoutSessionId !== checkoutSessionId)
 
 export function saveCheckoutCheckpoint(checkpoint: Omit<CheckoutCheckpoint, 'version' | 'updatedAt'>): void {
@@ -55,10 +55,10 @@ export function saveCheckoutCheckpoint(checkpoint: Omit<CheckoutCheckpoint, 'ver
   keep(userId, locationId, [...listOthers(checkpoint), saved])
 }
 
-export const clearCheckoutCheckpoint = (known: Known): void =>
-  keep(known.userId, known.locationId, listOthers(known))
+export const clearCheckoutCheckpoint = (checkpoint: CheckpointIdentity): void =>
+  keep(checkpoint.userId, checkpoint.locationId, listOthers(checkpoint))
 
-/** Those that are too old are given up, unless all of one is paid and only the record is missing. */
+/** Gives up splits that are too old, unless all parts are paid and only the record is missing. */
 export function loadCheckoutCheckpoints(userId: string, locationId: string): CheckoutCheckpoint[] {
   const current = list(userId, locationId).flatMap((checkpoint) => {
     const { results, parts, updatedAt } = checkpoint

@@ -10,8 +10,8 @@ import { taxRulesOf } from './cart-totals'
 const RETRY_MS = 5000
 
 /**
- * Gives the cart the taxes of the location: this device's copies at once, since the first sale does not wait for a slow
- * link, then the backend's, and those again whenever somebody changes them. Gives the function that stops it.
+ * Sets the cart's taxes: first from this device, so that the first sale need not wait for a slow network, then from the
+ * backend, and again whenever somebody changes them. Answers the function that stops it.
  */
 export function followTaxes(cart: CartStore): () => void {
   let asked = 0
@@ -34,7 +34,7 @@ export function followTaxes(cart: CartStore): () => void {
     }
   }
 
-  /** Until it succeeds: a new device would sell without any tax, and nobody would see it. */
+  /** Repeated until it succeeds: a new device would sell without any tax, and nobody would notice. */
   async function load() {
     clearTimeout(retry)
     const isTaken = await take(fetchTaxRules())

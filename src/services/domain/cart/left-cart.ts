@@ -5,7 +5,7 @@ import type { CartStore, SaleInProgress } from './cart-store'
 // In a browser a page leaves its cart to the next one: the same page loaded anew, or another tab that takes the register
 // over. A crash leaves none.
 
-/** Later its customer has gone. */
+/** After this time its customer has gone. */
 const TAKEN_UP_WITHIN_MS = 5 * 60_000
 
 interface LeftCart extends SaleInProgress {
@@ -21,7 +21,7 @@ export function leaveCart(cart: CartStore, userId: string, locationId: string): 
   if (items.length > 0) kvStorage.setJSON(keyOf(userId, locationId), left)
 }
 
-/** Once: a sale that is ended from now on must not come back. */
+/** Only once: a sale that has ended since must not come back. */
 export function takeLeftCart(cart: CartStore, userId: string, locationId: string): void {
   const key = keyOf(userId, locationId)
   const left = kvStorage.getRecord<LeftCart>(key)

@@ -6,7 +6,7 @@ interface Stocked {
   stock_quantity?: number | null
 }
 
-/** Both must be tracked; a missing flag counts as such. */
+/** Both must be tracked. A missing flag counts as tracked. */
 export const isTrackedVariation = (item: Stocked, variation: Stocked): boolean =>
   asSqlBoolean(item.track_stock, true) === 1 && asSqlBoolean(variation.track_stock, true) === 1
 

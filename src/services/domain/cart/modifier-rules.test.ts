@@ -24,10 +24,10 @@ test.each([
   { why: 'room made by a second tap', max: 2, taps: 'ABCAC', chosen: 'BC' },
   { why: 'no limit', max: null, taps: 'CAB', chosen: 'CAB' },
   { why: '0 is no limit either', max: 0, taps: 'CAB', chosen: 'CAB' },
-  { why: 'a withdrawn option takes no room', max: 2, held: ['gone', 'A'], taps: 'B', chosen: 'AB' },
-])('tapping $taps with a limit of $max: $why', ({ max, held = [], taps, chosen }) => {
+  { why: 'a withdrawn option takes no room', max: 2, before: ['gone', 'A'], taps: 'B', chosen: 'AB' },
+])('tapping $taps with a limit of $max: $why', ({ max, before = [], taps, chosen }) => {
   const group = sauce({ max_selection: max })
-  const selection = tap(group, taps, { Sauce: held })
+  const selection = tap(group, taps, { Sauce: before })
   expect(chosenModifiers([group], selection).map(({ name }) => name)).toEqual([...chosen])
 })
 

@@ -21,7 +21,7 @@ export function groupRuleLabel(group: Limits, words = { one: 'Choose one', upTo:
   return `${count} · ${groupRequiredMin(group) > 0 ? 'Required' : 'Optional'}`
 }
 
-/** An option that was withdrawn after it was chosen fills no place, and answers no question, of its group. */
+/** The group's chosen options that still exist. One that was withdrawn since does not count towards any limit. */
 const chosenIn = ({ id, options }: ModifierGroup, selection: ModifierSelection): string[] =>
   (selection[id] ?? []).filter((optionId) => options.some((option) => option.id === optionId))
 
@@ -45,7 +45,7 @@ export const findUnmetGroup = (
 ): ModifierGroup | undefined =>
   groups.find((group) => chosenIn(group, selection).length < groupRequiredMin(group))
 
-/** All of them, even beyond the group's limit: that holds for the cashier's choices. */
+/** All default options, even beyond the group's limit: only the cashier's choices are limited. */
 export const defaultSelection = (groups: ModifierGroup[]): ModifierSelection =>
   Object.fromEntries(
     groups.map(({ id, options }) => [

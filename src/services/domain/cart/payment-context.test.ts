@@ -1,29 +1,29 @@
 import { normalizePaymentContext } from './payment-context'
 
 test.each([
-  { field: 'amount', given: ' 12.5 ', read: 12.5 },
-  { field: 'amount', given: '-1.5e2', read: -150 },
-  { field: 'amount', given: '12abc', read: 0 },
-  { field: 'amount', given: '0x10', read: 0 },
-  { field: 'amount', given: ' ', read: 0 },
-  { field: 'amount', given: [5], read: 0 },
-  { field: 'amount', given: Infinity, read: 0 },
-  { field: 'cartItems', given: '[{"id":"V"}]', read: [{ id: 'V' }] },
-  { field: 'cartItems', given: '{"id":"V"}', read: [] },
-  { field: 'cartItems', given: '[{', read: [] },
-  { field: 'cartItems', given: 5, read: [] },
-  { field: 'providers', given: ['M-Pesa', 7], read: ['M-Pesa'] },
-  { field: 'providers', given: '["M-Pesa",7]', read: ['M-Pesa'] },
-  { field: 'source', given: '', read: 'library' },
-  { field: 'source', given: 'tickets', read: 'tickets' },
-  { field: 'returnTo', given: 'finalize', read: undefined },
-  { field: 'returnTo', given: 'more', read: 'more' },
-  { field: 'discount', given: '', read: 0 },
-  { field: 'discount', given: undefined, read: undefined },
-  { field: 'customerId', given: 7, read: undefined },
-  { field: 'anything', given: 'else', read: 'else' },
-])('$field $given', ({ field, given, read }) => {
-  expect(normalizePaymentContext({ [field]: given })).toHaveProperty(field, read)
+  { field: 'amount', raw: ' 12.5 ', read: 12.5 },
+  { field: 'amount', raw: '-1.5e2', read: -150 },
+  { field: 'amount', raw: '12abc', read: 0 },
+  { field: 'amount', raw: '0x10', read: 0 },
+  { field: 'amount', raw: ' ', read: 0 },
+  { field: 'amount', raw: [5], read: 0 },
+  { field: 'amount', raw: Infinity, read: 0 },
+  { field: 'cartItems', raw: '[{"id":"V"}]', read: [{ id: 'V' }] },
+  { field: 'cartItems', raw: '{"id":"V"}', read: [] },
+  { field: 'cartItems', raw: '[{', read: [] },
+  { field: 'cartItems', raw: 5, read: [] },
+  { field: 'providers', raw: ['M-Pesa', 7], read: ['M-Pesa'] },
+  { field: 'providers', raw: '["M-Pesa",7]', read: ['M-Pesa'] },
+  { field: 'source', raw: '', read: 'library' },
+  { field: 'source', raw: 'tickets', read: 'tickets' },
+  { field: 'returnTo', raw: 'finalize', read: undefined },
+  { field: 'returnTo', raw: 'more', read: 'more' },
+  { field: 'discount', raw: '', read: 0 },
+  { field: 'discount', raw: undefined, read: undefined },
+  { field: 'customerId', raw: 7, read: undefined },
+  { field: 'anything', raw: 'else', read: 'else' },
+])('$field $raw', ({ field, raw, read }) => {
+  expect(normalizePaymentContext({ [field]: raw })).toHaveProperty(field, read)
 })
 
 test('no context stays none', () => expect(normalizePaymentContext(null)).toBeNull())

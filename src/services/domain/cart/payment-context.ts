@@ -3,7 +3,7 @@ import { parseJsonList } from '@/utils/json'
 
 import type { POSCart } from './cart-store'
 
-/** What is to be paid for all that the cart holds. */
+/** For all that is in the cart. */
 export const paymentContextOf = (cart: POSCart): PaymentContext => ({
   amount: cart.total,
   cartItems: cart.items,
@@ -40,7 +40,7 @@ type Loose = { [Field in keyof PaymentContext]: unknown }
 type Normalized = PaymentContext &
   Required<Pick<PaymentContext, 'amount' | 'cartItems' | 'source' | 'providers'>>
 
-/** What every receiver applies before it reads a context. Fields that it does not know stay as they are. */
+/** Every receiver applies this before it reads a context. Unknown fields stay as they are. */
 export function normalizePaymentContext(context: Loose): Normalized
 export function normalizePaymentContext(context: Loose | null | undefined): Normalized | null
 export function normalizePaymentContext(context: Loose | null | undefined): Normalized | null {

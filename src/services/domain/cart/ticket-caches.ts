@@ -20,7 +20,7 @@ export function showTicketCompleted(id: string, completedBy: string | null): voi
     updated_at: now,
     sync_status: 'pending' as const,
   }
-  // The answer of a read that is under way would bring it back.
+  // A read under way would bring the open ticket back.
   void queryClient.cancelQueries({ queryKey: tickets.lists(), predicate: ({ state }) => !!state.data })
   const lists = queryClient
     .getQueriesData<Ticket[]>({ queryKey: tickets.lists() })
@@ -44,7 +44,7 @@ export function showTicketCompleted(id: string, completedBy: string | null): voi
 /** A table is occupied as long as an open ticket names it. */
 export const refreshTables = (): void => void queryClient.invalidateQueries({ queryKey: tables.all() })
 
-/** Also the lists that are not on screen: they would show what they hold until their read has ended. */
+/** Also the lists that are not on screen: opened later, they would first show the old tickets. */
 export function refreshTickets(): void {
   void queryClient.invalidateQueries({ queryKey: tickets.all(), refetchType: 'all' })
   refreshTables()

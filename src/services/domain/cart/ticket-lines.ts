@@ -47,8 +47,8 @@ export function toCartLine(line: TicketLine): CartLine {
 }
 
 /**
- * A ticket keeps a typed price and a discount only inside the line's total. Told apart again, the unit price that was
- * agreed outlasts a change of quantity: more than the catalog's is a typed price, less is a discount.
+ * A ticket stores a typed price or a discount only within the line's total. Here they are worked out again, so that the
+ * agreed unit price holds when the quantity changes: more than the catalog's is a typed price, less is a discount.
  */
 export function withAgreedPrice(line: CartLine): CartLine {
   const { totalPrice, quantity, modifiersTotal = 0 } = line
@@ -131,13 +131,16 @@ export const snapshotOf = (lines: CartLine[]): TicketLineSnapshot[] =>
       },
   )
 
-/** The same each time: a phone that was asked to pay for the line finds it on its ticket. */
+/** Always the same for a line: a payment by phone finds its lines on the ticket by it. */
 export const ticketLineIdOf = (
   ticketId: string,
   { id, entryId, ticketLine }: Pick<CartLine, 'id' | 'entryId'> & { ticketLine?: { id?: string } },
 ): string => ticketLine?.id ?? uuidOf(`${ticketId}:${entryId ?? id}`)
 
-/** What a sale closes of its ticket. Nothing when its lines do not tell what was loaded: all is closed then. */
+/**
+ * What a sale closes of its ticket. Undefined when the lines do not tell what was loaded: the whole ticket is then
+ * closed.
+ */
 export function paidLinesOf(
   ticketId: string,
   lines: readonly CartLine[],

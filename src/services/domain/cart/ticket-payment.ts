@@ -8,8 +8,8 @@ import { useTeamStore } from '@/store/useTeamStore'
 
 import { refreshTables, refreshTickets, showTicketCompleted } from './ticket-caches'
 
-// A ticket's lines name their ticket, and they pass through every way of paying, the checkpoint of a split too. So the
-// sale that is recorded from them closes the ticket in its own transaction, whatever the cart holds by then.
+// A ticket's lines carry its id through every way of paying, split payments too. So recording the sale closes the
+// ticket in the same transaction, whatever is in the cart by then.
 
 export const findTicketIdOf = (lines: readonly { ticketId?: string }[] = []): string | null =>
   lines.find((line) => line.ticketId)?.ticketId ?? null
@@ -29,7 +29,7 @@ export function returnTicketToOpenList(ticketId: string): void {
   refreshTickets()
 }
 
-/** Once the completion is kept on this device, which leaves the ticket out of the open lists from then on. */
+/** Call this once the completion is saved on this device: that leaves the ticket out of the open lists from then on. */
 export function showTicketPaid(ticketId: string): void {
   showTicketCompleted(ticketId, operatorId())
   clearTicketCompletionPending(ticketId)

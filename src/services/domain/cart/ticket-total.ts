@@ -6,7 +6,7 @@ import { toCartLine, withCatalogFacts } from './ticket-lines'
 
 type Totalled = Pick<TicketWithItems, 'total_amount' | 'discount_amount' | 'items'>
 
-/** Merge and split store the lines less the discount, without additive taxes. Any other total is as it was agreed. */
+/** Merging and splitting store a total without additive taxes: here they are added. Any other total stays as agreed. */
 export async function amountDueOf(ticket: Totalled, rules: TaxRules): Promise<number> {
   const stored = ticket.total_amount ?? 0
   const discount = ticket.discount_amount ?? 0

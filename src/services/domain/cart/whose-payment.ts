@@ -6,7 +6,7 @@ import { maskPhone } from '@/utils/mask-phone'
 
 import { findTicketIdOf } from './ticket-payment'
 
-// What is told of a payment may come up over the next customer's.
+// A message about a payment may come up while the next customer is served. So it names its sale.
 
 export const describePayment = ({
   amount,
@@ -19,8 +19,8 @@ export const describePayment = ({
 export async function nameSale(lines: readonly CartLine[] = []): Promise<string> {
   const ticketId = findTicketIdOf(lines)
   const ticket = ticketId && (await getOfflineTicketById(ticketId))
-  const held = lines.find(({ ticketName }) => ticketName)?.ticketName
-  const name = ticket ? ticketNameOf(ticket) : held
+  const nameOnLine = lines.find(({ ticketName }) => ticketName)?.ticketName
+  const name = ticket ? ticketNameOf(ticket) : nameOnLine
   if (name) return name
   const [first, ...others] = lines
   if (!first) return 'Sale'

@@ -18,10 +18,10 @@ export interface CustomerActivity {
   loyaltyTierName: string | null
   totalVisits: number
   totalSpent: number
-  /** Every purchase is a visit, and the device may know of later ones. */
+  /** At least the number of visits. This device may have later purchases that are not counted there yet. */
   purchaseCount: number
   recentPurchases: CustomerPurchase[]
-  /** It could not be read: its zeros say nothing of the customer. */
+  /** It could not be read, and its zeros mean nothing. */
   hasFailed?: true
 }
 
@@ -101,7 +101,7 @@ async function readOnDevice(customerId: string, userId: string): Promise<Custome
   }
 }
 
-/** Never throws. The device knows no points, and only the sales that it holds itself. */
+/** Never throws. Offline there are no points, and only the sales on this device. */
 export async function getCustomerActivity(customerId: string, online = true): Promise<CustomerActivity> {
   try {
     const userId = await getCurrentUserId()

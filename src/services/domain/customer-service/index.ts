@@ -19,7 +19,7 @@ import { logFailure } from '@/utils/errors'
 import { matchingCustomers, searchConditions } from './matching'
 import { type Customer, type CustomerFields, type CustomerRow, fromLocalRow } from './records'
 
-// The caller says whether the backend or this device is meant: a failure of one is never answered by the other.
+// The caller chooses between the backend and this device. When one fails, the other is not asked instead.
 
 export interface CustomerListOptions {
   limit?: number
@@ -117,8 +117,8 @@ export async function getCustomerById(id: string, online = true): Promise<Custom
 }
 
 /**
- * With an `id`, a second call stores no second customer. Offline the device keeps the customer and sends it later:
- * null when it could not.
+ * With an `id`, a repeated call stores no second customer. Offline the customer is stored here and sent later: null
+ * when that failed.
  */
 export async function createCustomer(fields: CustomerFields, online = true): Promise<CustomerRow | null> {
   const now = backendNow().toISOString()
@@ -139,7 +139,9 @@ export async function createCustomer(fields: CustomerFields, online = true): Pro
   return row
 }
 
-/** Moves the customer to the current location. Offline it answers the change, or null when it could not be kept. */
+/**
+ * Also moves the customer to the current location. Offline it answers the change, or null when it could not be stored.
+ */
 export async function updateCustomer(id: string, { loaded, changed }: Edit<CustomerFields>, online = true) {
   await requireOwner()
   const moved = { ...changed, location_id: getCurrentLocationId() }

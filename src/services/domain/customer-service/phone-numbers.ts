@@ -23,13 +23,13 @@ export const ANY_CODE =
 
 const LEADING_CODE = new RegExp(`^[+](${ANY_CODE}|[0-9]{0,2})`)
 
-/** So many digits are a whole number, with its country's code also where no sign says so. */
+/** A number with so many digits includes its country's code, even without a "+". */
 export const WHOLE_WITH_CODE = 11
 
 /** A stored number as a form shows it. */
 export function splitPhone(stored: string, homeCode: string): { code: string; phone: string } {
   const code =
-    COUNTRY_CODES.find((known) => stored.startsWith(known.code))?.code ??
+    COUNTRY_CODES.find((country) => stored.startsWith(country.code))?.code ??
     (/^\+\d+(?=\s)/.exec(stored) ?? LEADING_CODE.exec(stored))?.[0]
   return { code: code ?? homeCode, phone: stored.slice(code?.length).trimStart() }
 }
@@ -37,7 +37,7 @@ export function splitPhone(stored: string, homeCode: string): { code: string; ph
 export const joinPhone = (code: string, phone: string): string | null =>
   phone.trim() ? `${code} ${phone}`.trim() : null
 
-/** A number of an address book, which is a local one unless it says otherwise. */
+/** A number of an address book counts as local unless it has a country's code. */
 export function toInternational(written: string, homeCode: string): string | null {
   const number = written.replace(/[^\d+]/g, '').replace(/^00/, '+')
   if (!/\d/.test(number)) return null

@@ -9,7 +9,7 @@ export type CustomerFields = Omit<
   'user_id' | 'location_id' | 'created_at' | 'updated_at'
 >
 
-/** Its visits, spending and last visit are kept by the backend, equal to what its payments add up to. */
+/** The backend works out visits, spending and last visit from the customer's payments. */
 export interface Customer extends CustomerRow {
   last_visit_date?: string | null
 }
@@ -22,7 +22,7 @@ export const initials = ({ first_name, last_name }: CustomerName): string =>
     .join('')
     .toUpperCase()
 
-/** The device keeps the flag as 0 or 1. */
+/** This device stores the flag as 0 or 1. */
 export const fromLocalRow = (row: CustomerRow): CustomerRow => ({
   ...row,
   subscribe_to_marketing: Boolean(row.subscribe_to_marketing),

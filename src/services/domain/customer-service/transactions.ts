@@ -18,7 +18,7 @@ export async function getCustomerTransactions(customerId: string) {
   return dataOf(answer, 'Error in getCustomerTransactions:')
 }
 
-/** Leaves the customer's totals alone: they are those of the payments. */
+/** Does not change the customer's totals: those follow from the payments. */
 export async function addCustomerTransaction(fields: TransactionFields) {
   await requireUserId()
   const transaction = { ...fields, transaction_date: fields.transaction_date ?? new Date().toISOString() }

@@ -2,38 +2,38 @@ import type { DeviceFacts } from '@/types/device'
 
 type Read = string | null | undefined
 
-/** Null for an empty text, and for those by which the platform says that it does not know. */
-function known(read: Read, ...placeholders: string[]): string | null {
+/** Null for an empty text, or one by which the platform says that it has none. */
+function reported(read: Read, ...placeholders: string[]): string | null {
   const text = read?.trim()
   return text && !placeholders.includes(text.toLowerCase()) ? text : null
 }
 
-const uidOf = (facts: DeviceFacts) => known(facts.uniqueId) ?? 'unknown-device'
+const uidOf = (facts: DeviceFacts) => reported(facts.uniqueId) ?? 'unknown-device'
 
 const resolveImei = (facts: DeviceFacts) =>
-  known(facts.imei, 'unknown') ?? known(facts.androidId) ?? uidOf(facts)
+  reported(facts.imei, 'unknown') ?? reported(facts.androidId) ?? uidOf(facts)
 
 const resolveSerialNumber = (facts: DeviceFacts) =>
-  known(facts.serialNumber, 'unknown', 'unknown serial') ?? uidOf(facts)
+  reported(facts.serialNumber, 'unknown', 'unknown serial') ?? uidOf(facts)
 
 export const toCollectedInfo = (facts: DeviceFacts) => ({
   deviceUid: uidOf(facts),
-  deviceName: known(facts.deviceName) ?? 'Unknown Device',
-  model: known(facts.model) ?? 'Unknown',
-  manufacturer: known(facts.manufacturer) ?? 'Unknown',
-  brand: known(facts.brand) ?? 'Unknown',
-  osName: known(facts.osName) ?? 'Unknown',
-  osVersion: known(facts.osVersion) ?? 'Unknown',
-  platform: known(facts.osName) ?? 'Unknown',
+  deviceName: reported(facts.deviceName) ?? 'Unknown Device',
+  model: reported(facts.model) ?? 'Unknown',
+  manufacturer: reported(facts.manufacturer) ?? 'Unknown',
+  brand: reported(facts.brand) ?? 'Unknown',
+  osName: reported(facts.osName) ?? 'Unknown',
+  osVersion: reported(facts.osVersion) ?? 'Unknown',
+  platform: reported(facts.osName) ?? 'Unknown',
   imei: resolveImei(facts),
   serialNumber: resolveSerialNumber(facts),
-  ipAddress: known(facts.ipAddress, '0.0.0.0'),
-  appVersion: known(facts.appVersion) ?? '0',
-  appBuild: known(facts.appBuild) ?? '0',
+  ipAddress: reported(facts.ipAddress, '0.0.0.0'),
+  appVersion: reported(facts.appVersion) ?? '0',
+  appBuild: reported(facts.appBuild) ?? '0',
   metadata: {
     isDevice: facts.isDevice,
     deviceType: facts.deviceType ?? null,
-    productName: known(facts.productName),
+    productName: reported(facts.productName),
     supportedCpuArchitectures: facts.cpuArchitectures ?? [],
   },
 })

@@ -8,7 +8,7 @@ import { formatError, isMissingPosDevicesTable, isRowLevelSecurityError } from '
 
 export type { CollectedDeviceInfo }
 
-/** Keeps this device's row among the devices of the account. */
+/** Keeps this device up to date in the account's list of devices. */
 export class DeviceRegistryService {
   private static instance?: DeviceRegistryService
 

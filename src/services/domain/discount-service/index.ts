@@ -119,7 +119,7 @@ export const discountService = {
     const own = { id, user_id: await requireUserId() }
     const changes = { is_active: false, updated_at: new Date().toISOString() }
     dataOf(await supabase.from('pos_discounts').update(changes).match(own), 'Error deleting discount:')
-    // Until the next refresh of the catalog, it would still be given offline.
+    // Otherwise it would still be offered without a network, until the next refresh of the catalog.
     await safeExecuteQuery('UPDATE pos_discounts SET is_active = 0 WHERE id = ?', [id])
   },
 }
@@ -134,18 +134,18 @@ export const getDiscounts = (): Promise<Discount[]> =>
     return discounts as Discount[]
   })
 
-/** By id, also of those that are no longer given. One that nobody can tell now has none. */
+/** By id, also of discounts that are no longer offered. Left out when neither this device nor the backend can tell. */
 export async function getDiscountNames(
-  given: readonly (string | null | undefined)[],
+  discountIds: readonly (string | null | undefined)[],
 ): Promise<ReadonlyMap<string, string>> {
-  const ids = distinct(given)
+  const ids = distinct(discountIds)
   if (ids.length === 0) return new Map()
   const { where, values } = amongIds('id', ids)
-  const kept = await queryRecords<Pick<Discount, 'id' | 'name'>>('pos_discounts', where, values)
-  const missing = ids.filter((id) => !kept.some((discount) => discount.id === id))
+  const copies = await queryRecords<Pick<Discount, 'id' | 'name'>>('pos_discounts', where, values)
+  const missing = ids.filter((id) => !copies.some((discount) => discount.id === id))
   const isElsewhere = missing.length > 0 && (await mayDeviceBeOnline())
   const asked = isElsewhere && supabase.from('pos_discounts').select('id, name').in('id', missing)
   // A receipt does not wait for a dead link.
   const answer = asked && (await withTimeLimit(asked, PATIENCE_MS, () => null))
-  return new Map([...kept, ...((answer && answer.data) || [])].map(({ id, name }) => [id, name]))
+  return new Map([...copies, ...((answer && answer.data) || [])].map(({ id, name }) => [id, name]))
 }

@@ -3,10 +3,7 @@ import { toCents } from '@/utils/money'
 
 type Amounts = Pick<Expense, 'amount' | 'paid_amount'>
 
-/**
- * In whole cents, as the backend counts: 100.10 less 33.40 must be 66.70 and not a hair less. Below 0 where the bill was
- * lowered after it had been paid.
- */
+/** In whole cents, as the backend counts. Below 0 when the bill was lowered after it had been paid. */
 export const remainingOf = ({ amount, paid_amount }: Amounts): number =>
   (toCents(amount) - toCents(paid_amount)) / 100
 

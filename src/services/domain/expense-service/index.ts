@@ -83,7 +83,7 @@ export const expenseService = {
 
   getExpense: (id: string): Promise<Expense> => ask(bills().select(WITH_VENDOR).eq('id', id).single()),
 
-  /** The backend starts it as "outstanding". Sent again, it keeps the status that it has reached meanwhile. */
+  /** The backend starts it as "outstanding". Sent again, it does not lose the status that it has by then. */
   createExpense(fields: NewExpense, profileId: string, locationId: string, userId: string): Promise<Expense> {
     const row = { ...fields, ...at(profileId, locationId), user_id: userId }
     return ask(bills().upsert(row).select(WITH_VENDOR).single())
@@ -94,7 +94,7 @@ export const expenseService = {
     return expenseService.getExpense(id)
   },
 
-  /** With its payments. Refused when there are others than the caller has seen. */
+  /** Also deletes its payments. Refused when it was paid since the caller has read it. */
   async deleteExpense({ id, paid_amount }: Pick<Expense, 'id' | 'paid_amount'>): Promise<void> {
     const deleted = await ask(bills().delete().match({ id, paid_amount }).select('id'))
     if (deleted.length === 0 && (await ask(bills().select('id').eq('id', id))).length > 0)
@@ -106,7 +106,7 @@ export const expenseService = {
       payments().select().eq('expense_id', expenseId).order('payment_date', { ascending: false }),
     ),
 
-  /** Sent again after a lost answer, it answers the payment that was stored then. */
+  /** Sent again after a lost answer, it answers the payment of the first try. */
   async createExpensePayment(
     fields: NewExpensePayment,
     profileId: string,
@@ -119,7 +119,7 @@ export const expenseService = {
 
     const stored = await ask(payments().select().eq('id', fields.id).single())
     if (toCents(stored.amount) === toCents(fields.amount)) return stored
-    // Whether the new amount corrects the first or comes on top of it, only the user knows.
+    // Only the user can tell whether the new amount replaces the first or adds to it.
     const message = 'Your first try was recorded after all. Close this form and check the bill.'
     throw Object.assign(new Error(message), { code: error.code })
   },

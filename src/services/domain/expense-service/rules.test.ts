@@ -27,7 +27,7 @@ test.each([
   expect(getExpenseCategoryInfo(stored)).toMatchObject({ name, icon })
 })
 
-test('an expense type is known by its exact id', () => {
+test('an expense type is found by its exact id', () => {
   expect(getExpenseTypeInfo('capex')?.shortName).toBe('CAPEX')
   expect(['OPEX', '', null].map(getExpenseTypeInfo)).toEqual([null, null, null])
 })

@@ -14,7 +14,14 @@ const SHILLINGS = ['', 't', 'k', 'u'].flatMap((country) => [`${country}sh`, `${c
 
 const CURRENCIES = new Set([
   ...countries.flatMap((country) => [nameOf(country.currency_code), nameOf(country.currency_symbol)]),
-  ...['', '/=', '/-', '=', '=/', 'shilling', 'shillings', ...SHILLINGS],
+  '',
+  '/=',
+  '/-',
+  '=',
+  '=/',
+  'shilling',
+  'shillings',
+  ...SHILLINGS,
 ])
 
 /** In "Sh.500" and "S/.500" the point belongs to the word, in "$.50" to the number. */
@@ -28,7 +35,7 @@ const PATTERNS: Record<DecimalSign, RegExp> = {
 
 const SPACED = /^-?\d{1,3}([\s'’]\d{3})+([.,]\d*)?$/
 
-/** The digits and their signs. A currency is no part of a number, nor is what can only separate thousands. */
+/** The number in the text, without its currency and without signs that can only separate thousands. */
 function digitsIn(text: string): string | null {
   const spaced = text.trim().replace(ABBREVIATION, '$1 ')
   const [, before = '', number, after = ''] = /^(\D*?)(-?[.,]?\d(?:.*\d)?[.,]?)(\D*)$/.exec(spaced) ?? []
@@ -41,7 +48,7 @@ function readWith(sign: DecimalSign, digits: string): number | null {
   return Number(digits.replaceAll(sign === '.' ? ',' : '.', '').replace(',', '.'))
 }
 
-/** The only sign that can begin the decimals of this number. */
+/** The sign that begins the decimals, if only one can. */
 function findSign(digits: string): DecimalSign | undefined {
   const [sign, other] = SIGNS.filter((one) => readWith(one, digits) !== null)
   return other ? undefined : sign
@@ -60,8 +67,8 @@ function findProven(numbers: readonly string[]): DecimalSign[] {
 export type AmountReader = (text: string) => number
 
 /**
- * Learns from all numbers of a file which sign begins their decimals. Without a proof, "1,500" is what the register
- * itself means by it, unless `separator` is that of countries with a decimal comma. The reader throws what is wrong.
+ * Learns from all numbers of a file which sign begins their decimals. Without a proof, "1,500" is 1500, as everywhere
+ * on the register. But a `separator` ";" comes from countries with a decimal comma. The reader throws what is wrong.
  */
 export function learnAmounts(texts: readonly string[], separator?: string): AmountReader {
   const proven = findProven(texts.flatMap((text) => digitsIn(text) ?? []))

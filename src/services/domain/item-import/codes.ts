@@ -3,9 +3,9 @@ import { isRetailCode } from '@/services/domain/pos-service/barcodes'
 /** What is written where there is no code. */
 const NO_CODE = /^(0+|[-–—./_]+|n\/?a|none)$/i
 const SCIENTIFIC = /^\d([.,]\d+)?E\+\d+$/i
-/** A spreadsheet takes a code for a number, and a number has no leading zeros. */
+/** A spreadsheet takes a code for a number, and drops its leading zeros. */
 const SHORTENED = /^\d{10,11}$/
-/** More digits than a spreadsheet keeps of a number. */
+/** More digits than a spreadsheet stores of a number. */
 const TOO_LONG = 1e15
 
 export type CodeReader = (cell: unknown) => string | undefined

@@ -2,8 +2,8 @@ import { TEMPLATE_COLUMNS } from './template'
 
 const PRICE = /^(item|variation_\d+)_price$/
 
-/** The template's, and those of further variations. */
-export const isKnownColumn = (column: string): boolean =>
+/** The template's columns, and the same ones for further variations. */
+export const isTemplateColumn = (column: string): boolean =>
   TEMPLATE_COLUMNS.includes(column.replace(/^variation_\d+_/, 'variation_1_'))
 
 /** "Item Price" and "price" are meant for `item_price`. */
@@ -16,15 +16,15 @@ const meaningOf = (column: string) =>
 /** What a header lacks, or has twice. A column under another name would be lost without a word. */
 export function findColumnProblem(columns: readonly string[]): string | null {
   const named = columns.filter(Boolean)
-  const double = named.find((column, index) => isKnownColumn(column) && named.indexOf(column) !== index)
+  const double = named.find((column, index) => isTemplateColumn(column) && named.indexOf(column) !== index)
   if (double) return `The selected file has two "${double}" columns.`
 
-  const strangers = named.filter((column) => !isKnownColumn(column)).map(meaningOf)
+  const strangers = named.filter((column) => !isTemplateColumn(column)).map(meaningOf)
   const missing =
     (!named.includes('item_name') && 'item_name') ||
     (!named.some((column) => PRICE.test(column)) && 'item_price') ||
     TEMPLATE_COLUMNS.find((column) => !named.includes(column) && strangers.includes(meaningOf(column)))
-  // What is no table at all may be one endless name.
+  // In a file that is no table, one name may be endless.
   const present = named.join(', ').slice(0, 1000)
   return missing ? `The selected file has no "${missing}" column. It has: ${present}.` : null
 }

@@ -5,7 +5,7 @@ import { readCsv } from '@/utils/csv'
 import { decodeText } from '@/utils/decode-text'
 import { forEachInSlices } from '@/utils/in-slices'
 
-import { findColumnProblem, isKnownColumn } from './columns'
+import { findColumnProblem, isTemplateColumn } from './columns'
 import { type ImportRow, learnStyle, type MappedRow, mapRow, rowName } from './row-mapping'
 
 /** A file is parsed in one go and in memory. */
@@ -37,7 +37,7 @@ function refuseHuge(bytes = 0) {
   throw new Error(`The selected file is larger than ${MOST_MEGABYTES} MB. Split it into smaller files.`)
 }
 
-/** How XLSX, XLS, its forerunners and its imitations in XML and HTML begin. Names and types of files often mislead. */
+/** By the first bytes of XLSX, old and new XLS, and XLS written as XML or HTML: file names often mislead. */
 const isWorkbook = ([first = 0, second = 0]: Uint8Array) =>
   /^(PK|\xd0\xcf|\t[\0\x02\x04\x08]|<)/.test(String.fromCharCode(first, second))
 
@@ -90,8 +90,8 @@ export async function readImportFile(file: PickedFile, userId: string): Promise<
   const width = Math.max(columns.length, shortest)
   const shifts = lines.map((line) => separator && findShift(line, columns, width, separator))
   const rows = lines.map(({ cells }, index): ImportRow => {
-    const known = shifts[index] ? [] : cells.map((cell, column) => [columns[column] ?? '', cell] as const)
-    return Object.fromEntries(known.filter(([column]) => isKnownColumn(column)))
+    const named = shifts[index] ? [] : cells.map((cell, column) => [columns[column] ?? '', cell] as const)
+    return Object.fromEntries(named.filter(([column]) => isTemplateColumn(column)))
   })
   const style = learnStyle(rows, separator)
 

@@ -6,7 +6,7 @@ import { uuidOf } from '@/utils/uuid-of'
 import { keyOf, type Place } from './library'
 import type { ImportedItem, MappedRow } from './row-mapping'
 
-interface KnownItem {
+interface StoredItem {
   id: string
   name: string
   barcode: string | null
@@ -16,7 +16,7 @@ interface KnownItem {
 }
 
 /** Those of the location, the deactivated ones too. */
-export const readItems = ({ userId, locationId }: Place): Promise<KnownItem[]> =>
+export const readItems = ({ userId, locationId }: Place): Promise<StoredItem[]> =>
   readAll(() =>
     supabase
       .from('pos_items')
@@ -34,7 +34,7 @@ interface Identity {
 
 /** Tells two items apart: by their barcodes, or by name and category where one of them has none. */
 function openIdentities() {
-  /** With the names of their items. */
+  /** From a barcode to the name of its item. */
   const codes = new Map<string, string>()
   const names = new Set<string>()
   const namesWithoutCode = new Set<string>()
@@ -47,7 +47,7 @@ function openIdentities() {
       const { own, name } = describe(item)
       return own.some((code) => codes.has(code)) || (own.length > 0 ? namesWithoutCode : names).has(name)
     },
-    /** Another item's name, when only a barcode of that one tells of the item. */
+    /** The name of another item that has one of the barcodes, if no item has this name. */
     findOtherOwner(item: Identity): string | undefined {
       const { own, name } = describe(item)
       const owners = own.flatMap((code) => codes.get(code) ?? [])
@@ -69,10 +69,10 @@ const identityOf = ({ name, categoryName, barcode, variations }: ImportedItem): 
   codes: [barcode, ...variations.map((variation) => variation.barcode)],
 })
 
-/** 5,000 rows take 10 seconds so, 36 one by one, and 8 with 200 at once: that is on the same machine, without a line. */
+/** 5,000 rows take 10 seconds with 50 at once, 36 one by one, and 8 with 200, with the backend on the same machine. */
 const ROWS_AT_ONCE = 50
 
-/** A row like one before it begins another batch: whether it is a second one shows when the first is stored. */
+/** A repeated row begins the next batch: only when the first is stored does it show as a repetition. */
 export function inBatches(rows: readonly MappedRow[]): MappedRow[][] {
   const batches: MappedRow[][] = []
   let identities = openIdentities()
@@ -91,16 +91,16 @@ export function inBatches(rows: readonly MappedRow[]): MappedRow[][] {
 export type ItemBook = ReturnType<typeof openItemBook>
 
 /**
- * Says under which id a row is stored, unless the catalog has it. A run that was cut off is known by its ids, for
- * they are drawn from the rows. When the file replaces the active items, those are part of the draw: the same file
- * makes new items once they are replaced.
+ * Finds the id for each row, unless the catalog has the item. The ids are computed from the rows, so that an import
+ * which was cut off can go on. If the file replaces the active items, their ids are part of that: the same file can
+ * replace them again.
  */
-export function openItemBook(locationId: string, items: readonly KnownItem[], overwrite: boolean) {
+export function openItemBook(locationId: string, items: readonly StoredItem[], overwrite: boolean) {
   const active = items.filter(({ is_active }) => is_active)
   const replacesActive = overwrite && active.length > 0
   const replacedIds = replacesActive ? active.map(({ id }) => id) : []
   const seed = uuidOf([locationId, ...replacedIds.sort()].join())
-  // The connection may have gone between an item and its variations.
+  // An item without variations was cut off before they were stored.
   const complete = new Set(items.filter(({ variations }) => variations.length > 0).map(({ id }) => id))
   const begun = new Set(items.filter(({ id }) => !complete.has(id)).map(({ id }) => id))
 
@@ -113,7 +113,7 @@ export function openItemBook(locationId: string, items: readonly KnownItem[], ov
   return {
     replacedIds,
     storedIds,
-    /** Null for what the catalog has already. Throws when only its barcode is there: nobody would find that item. */
+    /** Null when the catalog has the item. Throws when another item has its barcode. */
     draw(item: ImportedItem): { id: string; isStored: boolean } | null {
       let id = uuidOf(seed + JSON.stringify(item))
       // It was imported before, and deleted or renamed since.

@@ -7,8 +7,8 @@ import { supabase } from '@/services/platform/supabase'
 import type { Category } from '@/types/catalog'
 import { isNoAnswer } from '@/utils/errors'
 
-// The backend alone is asked, and a failure is thrown. The catalog's usual reads answer a failure with the device's
-// copy or with nothing, and its writes with the outbox, where an item on the backend cannot refer to them.
+// Asks the backend alone, and throws when that fails. The catalog's usual functions would go on with this device's
+// copies and outbox, and an item on the backend cannot refer to a category that waits in the outbox.
 
 export interface Place {
   userId: string
@@ -21,15 +21,15 @@ export type NameBook = ReturnType<typeof openNameBook>
 
 export const keyOf = (name: string) => name.trim().toLowerCase()
 
-/** Gives the id for a name, and creates what is missing. Of equal names the last is meant. */
-function openNameBook(known: readonly Named[], create: (row: Named) => PromiseLike<unknown>) {
-  const ids = new Map(known.map(({ id, name }) => [keyOf(name), id]))
+/** Gives the id for a name, and creates what is missing. If several have the name, the last one counts. */
+function openNameBook(existing: readonly Named[], create: (row: Named) => PromiseLike<unknown>) {
+  const ids = new Map(existing.map(({ id, name }) => [keyOf(name), id]))
   // A later row tries again under the same id: the first try may only have lost its answer.
   const drawn = new Map<string, Named>()
   let created = 0
   return {
     countCreated: () => created,
-    /** Undefined when it was refused. Throws without an answer: the item would lose its place. */
+    /** Undefined when the backend refuses the name. Throws without an answer: the item would lose its category. */
     async idOf(name: string | undefined): Promise<string | undefined> {
       if (!name) return undefined
       const key = keyOf(name)

@@ -18,7 +18,7 @@ export type ImportedItem = NonNullable<ReturnType<typeof mapRowToItem>>
 
 export type MappedRow = { item: ImportedItem; failure?: never } | { item?: never; failure: RowFailure }
 
-/** How a file writes what can be written in several ways. */
+/** How this file writes amounts and barcodes. */
 export interface WrittenStyle {
   amount: AmountReader
   code: CodeReader
@@ -41,7 +41,7 @@ export function learnStyle(rows: readonly ImportRow[], separator?: string): Writ
   return { amount: learnAmounts(numbers, separator), code: learnCodes(cellsIn(/_barcode$/)) }
 }
 
-/** The row with its style: each reading is undefined where the cell is empty, and throws what is wrong with it. */
+/** Readers for the row's cells. Each gives undefined for an empty cell, and throws what is wrong with it. */
 function openRow(row: ImportRow, { amount, code }: WrittenStyle) {
   function read<Value>(column: string, toValue: (cell: ReadCell) => Value): Value | undefined {
     if (isEmpty(row[column])) return undefined
@@ -76,7 +76,7 @@ function openRow(row: ImportRow, { amount, code }: WrittenStyle) {
   }
 }
 
-/** Those that have a name, a price or a barcode, rising. */
+/** The numbers of the variations that have a name, a price or a barcode, in order. */
 function variationNumbersIn(row: ImportRow): number[] {
   const named = new Set(Object.keys(row).map((column) => Number(/^variation_(\d+)_/.exec(column)?.[1])))
   return [...named]
@@ -98,7 +98,7 @@ function refuseSpoiled(row: ImportRow) {
   }
 }
 
-/** The till finds neither of two variations with one code. */
+/** A scan finds neither of two variations with one code. */
 function refuseSharedCode(variations: readonly VariationInput[]) {
   const codes = variations.flatMap(({ barcode }) => barcode ?? [])
   const shared = codes.find((code, index) => codes.indexOf(code) !== index)

@@ -20,7 +20,7 @@ export interface ImportResults {
   /** In the order of the file. */
   failedItems: RowFailure[]
   /** Those that the catalog has already: neither a success nor a failure. */
-  knownItems: string[]
+  existingItems: string[]
   /** Of the successes, those that count their stock and have none. */
   withoutStock: number
   categoriesCreated: number
@@ -33,7 +33,7 @@ export interface ImportProgress {
 }
 
 interface Destination {
-  /** Under which the backend knows this import. */
+  /** The import's id on the backend. */
   run: string
   locationId: string
   items: ItemBook
@@ -51,16 +51,16 @@ interface NewItem {
 /** Nothing more can be stored: there is no connection, or another register has begun an import. */
 export const isCutOff = (error: unknown) => isNoAnswer(error) || codeOf(error) === '55006'
 
-const KNOWN = Symbol('in the catalog')
+const EXISTS = Symbol('in the catalog')
 
 /** Why a row was refused; null when it is stored. */
-type Outcomes = Map<ImportedItem, string | typeof KNOWN | null>
+type Outcomes = Map<ImportedItem, string | typeof EXISTS | null>
 
 function variationsOf(item: ImportedItem) {
   const { price, barcode, track_stock, variations } = item
-  const given: VariationInput[] =
+  const variationInputs: VariationInput[] =
     variations.length > 0 ? variations : [{ name: 'Regular', price, barcode, is_default: true }]
-  return given.map((variation) => ({
+  return variationInputs.map((variation) => ({
     name: variation.name,
     price: variation.price,
     barcode: variation.barcode ?? null,
@@ -82,11 +82,11 @@ async function toNewItem(item: ImportedItem, id: string, destination: Destinatio
     id,
     location_id,
     description,
-    // Those that replace others are switched on together, when all are there.
+    // Items that replace others become active together, when all are there.
     is_active: items.replacedIds.length === 0,
     category_id: (await categories.idOf(categoryName)) ?? null,
     department_id: (await departments.idOf(departmentName)) ?? null,
-    // A variation's code leads to that variation, any other one to the choice between them.
+    // Scanned, a variation's code picks that variation, and the item's own code asks which one.
     barcode: variations.some((variation) => variation.barcode === barcode) ? null : barcode,
   }
   const rows = variations.map((variation, index) => ({
@@ -130,7 +130,7 @@ async function storeBatch(batch: readonly MappedRow[], destination: Destination,
     if (!item) continue
     try {
       const place = items.draw(item)
-      if (!place) outcomes.set(item, KNOWN)
+      if (!place) outcomes.set(item, EXISTS)
       else if (!place.isStored) added.push(await toNewItem(item, place.id, destination))
       else {
         items.enter(item, place.id)
@@ -145,8 +145,8 @@ async function storeBatch(batch: readonly MappedRow[], destination: Destination,
 }
 
 /**
- * Many at once: each request takes its time on the way. When it is cut off the rest fail at once, instead of each
- * after its time limit. Items that replace others are of no use in part: there it throws.
+ * Sends many rows at once, because each request takes its time. When the connection is lost, the rest fail at once.
+ * Items that replace others are of no use in part: then it throws.
  */
 export async function storeRows(
   rows: readonly MappedRow[],
@@ -172,7 +172,7 @@ export async function storeRows(
     const reason = outcomes.has(item) ? outcomes.get(item) : cutOff
     return typeof reason === 'string' ? { name: item.name, reason } : []
   })
-  const listThoseThat = (outcome: typeof KNOWN | null) =>
+  const listThoseThat = (outcome: typeof EXISTS | null) =>
     [...outcomes].flatMap(([item, own]) => (own === outcome ? item : []))
   const stored = listThoseThat(null)
   return {
@@ -180,7 +180,7 @@ export async function storeRows(
     failed: failedItems.length,
     total,
     failedItems,
-    knownItems: listThoseThat(KNOWN).map(({ name }) => name),
+    existingItems: listThoseThat(EXISTS).map(({ name }) => name),
     withoutStock: stored.filter(isWithoutStock).length,
     categoriesCreated: destination.categories.countCreated(),
     departmentsCreated: destination.departments.countCreated(),

@@ -21,12 +21,13 @@ export const TEMPLATE_COLUMNS = [
   ...[1, 2, 3, 4, 5].flatMap((number) => VARIATION_FIELDS.map((field) => `variation_${number}_${field}`)),
 ]
 
-const SAMPLE: Cell[] = [
-  ...['Sample Item', 'Sample description', 1000, '1234567890123', 10, true, 'Beverages', 'Bar'],
-  ...['Small', 800, '1234567890121', 10, true],
-  ...['Regular', 1000, '1234567890122', 15, true],
-  ...['Large', 1500, '1234567890123', 8, true],
+const SAMPLE_ITEM = ['Sample Item', 'Sample description', 1000, '1234567890123', 10, true, 'Beverages', 'Bar']
+const SAMPLE_VARIATIONS = [
+  ['Small', 800, '1234567890121', 10, true],
+  ['Regular', 1000, '1234567890122', 15, true],
+  ['Large', 1500, '1234567890123', 8, true],
 ]
+const SAMPLE: Cell[] = [...SAMPLE_ITEM, ...SAMPLE_VARIATIONS.flat()]
 
 export async function shareTemplate(format: SheetFormat): Promise<void> {
   const rows = [TEMPLATE_COLUMNS, TEMPLATE_COLUMNS.map((_, column) => SAMPLE[column] ?? '')]

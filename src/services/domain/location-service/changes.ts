@@ -22,7 +22,7 @@ export const updateLocation = (
     return (await changeRecord('pos_locations', locationId, edit)).record
   })
 
-/** For a business whose owner has just described it: a start before that has made a location without an address. */
+/** For a business that was just set up: an earlier start may have created its location without an address. */
 export async function foundFirstLocation(userId: string, profile: PlaceOfBusiness): Promise<Location> {
   const found = await LocationService.getOrCreateDefaultLocation(userId, profile)
   const edit = changesBetween<LocationChanges>(found, placeOf(profile))

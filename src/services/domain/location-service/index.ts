@@ -18,10 +18,10 @@ const locationsOf = (userId: string) =>
 
 const now = () => new Date().toISOString()
 
-/** The caller marks another location next; should this fail, the owner has two marked ones for a while. */
-export async function clearDefaultMarks(userId: string, keptId?: string): Promise<void> {
+/** Takes the mark from all locations but `exceptId`, which the caller marks next. */
+export async function clearDefaultMarks(userId: string, exceptId?: string): Promise<void> {
   const marks = supabase.from('pos_locations').update({ is_default: false }).eq('user_id', userId)
-  await (keptId ? marks.neq('id', keptId) : marks)
+  await (exceptId ? marks.neq('id', exceptId) : marks)
 }
 
 export type PlaceOfBusiness = Partial<
@@ -64,17 +64,20 @@ const firstLocation = (profile: PlaceOfBusiness | null): NewLocation => ({
   is_active: true,
 })
 
-/** Mailed reports are made where nobody knows whose days they count. */
+/** The backend makes the mailed reports, and needs to know when a day begins at the shop. */
 export const ownTimezone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
-async function findOrCreateDefault(userId: string, known: PlaceOfBusiness | null = null): Promise<Location> {
+async function findOrCreateDefault(
+  userId: string,
+  loadedProfile: PlaceOfBusiness | null = null,
+): Promise<Location> {
   const found = dataOf(
     await locationsOf(userId).order('is_default', { ascending: false }).limit(1).maybeSingle(),
     'Error fetching default location:',
   )
   if (found) return found
   const profile =
-    known ??
+    loadedProfile ??
     dataOf(
       await supabase.from('profiles').select('*').eq('id', userId).maybeSingle(),
       'Error fetching profile:',
@@ -82,7 +85,7 @@ async function findOrCreateDefault(userId: string, known: PlaceOfBusiness | null
   return LocationService.createLocation(firstLocation(profile), userId)
 }
 
-/** The start-up and a screen may both ask at once: two answers would be two default locations. */
+/** The start-up and a screen may both ask at once, which would create two default locations. */
 const pendingDefaults = createSingleFlight<Location>()
 
 /** The owner's places of business on the backend. Nothing of it works offline: the location store does. */
@@ -104,7 +107,7 @@ export const LocationService = {
       ),
     ),
 
-  /** With an id that was drawn beforehand, a second try after a lost answer makes no second location. */
+  /** Pass an id, so that a second try after a lost answer does not create the location twice. */
   createLocation: (fields: NewLocation, userId: string): Promise<Location> =>
     logFailure('Failed to create location:', async () => {
       const [createdAt, id] = [now(), fields.id ?? randomUUID()]

@@ -4,7 +4,7 @@ import { logFailure } from '@/utils/errors'
 
 const OPEN = ['active', 'scheduled']
 
-/** What only the registers of the location show, the oldest first. */
+/** Open tickets are shown only by the registers of their location. The oldest first. */
 export async function listOpenTicketNames(locationId: string): Promise<string[]> {
   const { data } = await supabase
     .from('tickets_with_team_info')

@@ -11,7 +11,7 @@ const locationsOf = (userId: string) => supabase.from('pos_locations').select('i
  */
 export async function resolveValidLocationIdForUser(userId: string): Promise<string | null> {
   const currentId = LocationFallbackService.getCurrentLocationId()
-  // This device has read them: over a slow line, whoever saves would wait for one more answer.
+  // The store has them from the backend. Over a slow line, whoever saves would wait for one more answer.
   if (useLocationStore.getState().locations.some(({ id }) => id === currentId)) return currentId
   if (currentId) {
     const { data } = await locationsOf(userId).eq('id', currentId).maybeSingle().throwOnError()

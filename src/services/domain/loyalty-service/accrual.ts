@@ -1,6 +1,6 @@
 import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { kvStorage } from '@/services/platform/kv-storage'
-import { findSignedInUser, isRefusal } from '@/services/platform/push-pending'
+import { findSignedInUser, isRefusal } from '@/services/platform/sending'
 import { supabase } from '@/services/platform/supabase'
 import { codeOf } from '@/utils/errors'
 
@@ -69,7 +69,8 @@ async function accrue(paymentId: number): Promise<void> {
     .throwOnError()
 }
 
-// The payments whose points are still to be booked. The list outlives a kill and a sign-out; the backend books each once.
+// The payments whose points are still to be booked. The list outlasts a restart and a sign-out. The backend books each
+// once.
 
 const dueKey = (userId: string) => `loyalty-due:${userId}`
 const readDue = (userId: string) => kvStorage.getList<number>(dueKey(userId))
@@ -88,9 +89,9 @@ export const settleLoyalty = (): Promise<number[]> =>
         console.warn('[loyalty-service] Failed to process loyalty accrual:', error)
         if (!codeOf(error) || !isRefusal(error)) break
       }
-      // After a change of account the payment was not found, and so not booked.
+      // Somebody else has signed in meanwhile: the payment was not found, and its points not booked.
       if ((await findSignedInUser().catch(() => undefined)) !== userId) break
-      // Only this turn of it: meanwhile the sale may have been sent again, with a customer that the backend lacked.
+      // Removes one entry only: the sale may have been sent again meanwhile, this time with its customer.
       const due = readDue(userId)
       const turn = due.indexOf(paymentId)
       kvStorage.setJSON(
@@ -108,9 +109,9 @@ interface SentPayment {
   payment_method?: unknown
 }
 
-/** Cash, card and the gateway's push. Splits, methods kept by hand and credit earn nothing. */
+/** Cash, cards and payments by phone earn points. Splits, credit and methods that the shop tracks by hand do not. */
 const isOfEarningKind = ({ api_source, payment_method }: SentPayment) =>
-  // A card on a bank's own terminal is kept by hand, under the same source and the bank's name.
+  // A card on a bank's own terminal is tracked by hand. It has the same source, but the bank's name as its method.
   api_source === 'CARD_PAYMENT'
     ? payment_method === 'card'
     : api_source === 'TERMINAL' || api_source === 'QUENDARIX'

@@ -9,7 +9,7 @@ export interface LoyaltyLine {
 export interface LoyaltySale {
   amount: number
   lines: LoyaltyLine[]
-  /** When it was made, however long it waited for a network. */
+  /** When it was made, not when it was sent. */
   madeAt: string
 }
 

@@ -32,7 +32,10 @@ export const unqualified = (paymentId: number, reason: string): LoyaltyQualifica
   transactionId: null,
 })
 
-/** Waits for the sale's points to be booked. Throws when that or a read fails, which is not the same as no points. */
+/**
+ * Waits until the sale's points are booked. Throws when that or a read fails: it must not look like a sale without
+ * points.
+ */
 export async function getLoyaltyQualificationByPayment(paymentId: number): Promise<LoyaltyQualification> {
   if ((await settleLoyalty()).includes(paymentId))
     throw new Error('The points of this purchase are not booked yet.')

@@ -95,7 +95,7 @@ export async function deleteModifierGroup(id: string): Promise<true> {
   return true
 }
 
-/** In the given order. Groups that were linked since `loadedIds` were read stay with the item. */
+/** In the order of `groupIds`. Groups that were linked since `loadedIds` were read stay with the item. */
 export async function setItemModifierGroups(
   itemId: string,
   groupIds: readonly string[],

@@ -149,7 +149,7 @@ test('options that were changed elsewhere are there at the next opening, offline
   expect(await getModifierGroupsForItem(chai)).toEqual(seen)
 })
 
-test('options are replaced only when others are given', async () => {
+test('options are replaced only when others are passed', async () => {
   const group = await createModifierGroup(milk)
   const renamed = await updateModifierGroup(group.id, changesBetween({ name: 'Milk' }, { name: 'Milks' }))
   expect(optionsOf([renamed])).toEqual([['Oat', 'Soy']])
@@ -177,8 +177,8 @@ describe('when a change fails half-way', () => {
     const group = await createModifierGroup(milk)
     const taken = { ...(await createModifierGroup(milk)).options[0]!, name: 'Almond' }
     await expect(replaceOptions(group, [taken])).rejects.toBeDefined()
-    const kept = (await getModifierGroups()).filter(({ id }) => id === group.id)
-    expect(optionsOf(kept)).toEqual([['Oat', 'Soy']])
+    const stored = (await getModifierGroups()).filter(({ id }) => id === group.id)
+    expect(optionsOf(stored)).toEqual([['Oat', 'Soy']])
   })
 
   test('an item keeps its groups', async () => {

@@ -5,7 +5,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { ModifierGroup } from '@/types/modifier'
 
 import { fetchItemLinks } from '@/services/domain/shared/item-links'
-import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
+import { fetchIfChanged } from '@/services/domain/shared/list-sums'
 import { amongIds, type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { cacheGroups, cacheLinks, type ItemModifierLink, readLocalGroups, toGroup } from './local-groups'
 import {
@@ -128,16 +128,16 @@ export async function getModifierGroupsForItems(
   }
 }
 
-/** Brings the copies up to date, and tells when that has changed what `kept` was read from. */
-async function renewGroupsOfItem(itemId: string, kept: readonly ModifierGroup[], onChanged?: () => void) {
+/** Brings the copies up to date. Calls `onChanged` when the item's groups are no longer the `shown` ones. */
+async function renewGroupsOfItem(itemId: string, shown: readonly ModifierGroup[], onChanged?: () => void) {
   const userId = (await mayDeviceBeOnline()) ? await getCurrentUserId() : null
   const fetched = userId && (await fetchGroupsOfItems([itemId], userId))
-  if (fetched && !isEqualJson(groupsByItem(fetched).get(itemId) ?? [], kept)) onChanged?.()
+  if (fetched && !isEqualJson(groupsByItem(fetched).get(itemId) ?? [], shown)) onChanged?.()
 }
 
 /**
- * A cashier waits for them: this device's copies answer at once, and are renewed behind them. Only an item without
- * any has to wait for the backend. Never throws.
+ * Answers from this device's copies, because a cashier waits, and renews them in the background. Only an item without
+ * copies has to wait for the backend. Never throws.
  */
 export async function getModifierGroupsForItem(
   itemId: string,
@@ -148,16 +148,16 @@ export async function getModifierGroupsForItem(
     return []
   })
   const areGone = copies.length > 0 && copies.every(({ group }) => group?.is_active === false)
-  const kept = areGone ? [] : groupsByItem(copies).get(itemId)
-  if (!kept) return (await getModifierGroupsForItems([itemId])).get(itemId) ?? []
-  void renewGroupsOfItem(itemId, kept, onChanged).catch((error) =>
+  const shown = areGone ? [] : groupsByItem(copies).get(itemId)
+  if (!shown) return (await getModifierGroupsForItems([itemId])).get(itemId) ?? []
+  void renewGroupsOfItem(itemId, shown, onChanged).catch((error) =>
     console.warn('The modifier groups of an item could not be renewed:', error),
   )
-  return kept
+  return shown
 }
 
 const renewCopies = (userId: string) =>
-  fetchUnlessKept({
+  fetchIfChanged({
     lists: ['pos_modifier_groups', 'pos_modifier_options'],
     fetch: async () => (await fetchGroups({ userId })).map(({ itemCount: _, ...group }) => group),
     readCopies: () => readLocalGroups(toCondition({ userId })),

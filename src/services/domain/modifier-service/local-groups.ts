@@ -9,7 +9,7 @@ type GroupRow = Tables['pos_modifier_groups']['Row']
 type OptionRow = Tables['pos_modifier_options']['Row']
 export type ItemModifierLink = Tables['pos_item_modifier_groups']['Row']
 
-// What this device keeps of the modifiers
+// The copies of modifiers on this device
 
 function withoutSyncStatus<Row extends object>(row: Row): Row {
   const { sync_status: _, ...fields } = row as Row & { sync_status?: unknown }

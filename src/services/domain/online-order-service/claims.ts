@@ -12,7 +12,7 @@ const findClaimTime = (orderId: string) => kvStorage.getJSON<string>(keyOf(order
 
 export const forgetClaim = (orderId: string) => kvStorage.remove(keyOf(orderId))
 
-/** This register has claimed the order, and has neither finished it nor given it back. */
+/** This register has claimed the order, and has neither finished nor released it. */
 export const isClaimedHere = ({ id, status, acknowledged_at }: OnlineOrder): boolean =>
   status !== 'NEW' && Date.parse(findClaimTime(id) ?? '') === Date.parse(acknowledged_at ?? '')
 
@@ -30,7 +30,7 @@ export async function claimNewOnlineOrder(orderId: string): Promise<boolean> {
   return data.length > 0
 }
 
-/** Back to "NEW", unless an operator has given the order a status meanwhile. */
+/** Sets the order back to "NEW", unless an operator has changed its status meanwhile. */
 export async function releaseClaim(orderId: string): Promise<void> {
   const claimedAt = findClaimTime(orderId)
   if (!claimedAt) return

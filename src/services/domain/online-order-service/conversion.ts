@@ -11,7 +11,7 @@ import { findConvertedTicket, ticketCodeOf } from './ticket'
 
 type Options = OnlineOrderConversionOptions
 
-/** An order that has its ticket, or may have, is not new again. */
+/** Releases the claim, unless the order has its ticket or may have it. */
 async function giveBack(orderId: string, ownerId: string): Promise<void> {
   try {
     if (!(await findConvertedTicket(orderId, ownerId))) await releaseClaim(orderId)
@@ -31,7 +31,7 @@ function findObjection(order: OnlineOrder, { isAutomatic, locationId }: Options)
 async function writeSale(order: OnlineOrder, options: Options) {
   const { businessOwnerId, createdBy, assignedTo } = options
   const resolving = resolveVariations(order, businessOwnerId)
-  // Whether it fails matters only to a new sale.
+  // A failure matters only to a new sale, which waits for it below.
   resolving.catch(() => {})
   try {
     const earlier = await findConvertedTicket(order.id, businessOwnerId)
@@ -57,8 +57,8 @@ async function writeSale(order: OnlineOrder, options: Options) {
   }
 }
 
-async function convert(held: OnlineOrder, options: Options): Promise<OnlineOrderConversion> {
-  const order = await fetchOnlineOrder(held.id)
+async function convert(shown: OnlineOrder, options: Options): Promise<OnlineOrderConversion> {
+  const order = await fetchOnlineOrder(shown.id)
   const isResumed = isClaimedHere(order)
   const objection = findObjection(order, options)
   if (objection) {
@@ -66,7 +66,7 @@ async function convert(held: OnlineOrder, options: Options): Promise<OnlineOrder
     forgetClaim(order.id)
     throw objection
   }
-  const needsClaim = !isResumed && (options.isAutomatic || held.status === 'NEW' || order.status === 'NEW')
+  const needsClaim = !isResumed && (options.isAutomatic || shown.status === 'NEW' || order.status === 'NEW')
   if (needsClaim && !(await claimNewOnlineOrder(order.id))) throw alreadyClaimed()
 
   const { earlier, ticketId, lineItems } = await writeSale(order, options)
@@ -79,7 +79,7 @@ async function convert(held: OnlineOrder, options: Options): Promise<OnlineOrder
     ticketId,
     ticketCode: earlier?.ticketCode ?? ticketCodeOf(ticketId),
     printItems,
-    // The kitchen has not heard of a conversion that is only now finished.
+    // A conversion that was cut off and ends only now has not printed in the kitchen yet.
     ...(earlier && !isResumed && { alreadyConverted: true }),
   }
 }
@@ -94,11 +94,11 @@ export async function convertOnlineOrderToTicket(
   const running = conversions.find(order.id)
   if (!running) return conversions.run(() => convert(order, options), order.id)
   try {
-    // Whoever began it tells the kitchen.
+    // The first caller prints in the kitchen.
     return { ...(await running), alreadyConverted: true }
   } catch (error) {
     if (options.isAutomatic) throw error
-    // The register alone may have been refused.
+    // The running conversion may have been refused only because it was automatic.
     return convertOnlineOrderToTicket(order, options)
   }
 }

@@ -7,7 +7,7 @@ import type { OnlineOrder, OnlineOrderLineItem, OnlineOrderPrintItem } from '@/t
 import type { OnlineSale } from './records'
 import { ONLINE_ORDER_MISSING_VARIATION, refusal } from './refusals'
 
-/** An id of another shape is in no catalog, and would make the backend refuse the whole question. */
+/** Only UUIDs: the backend refuses a question with any other id. */
 const itemIdsOf = (order: OnlineOrder): string[] =>
   [...new Set(order.line_items.map(({ itemId }) => itemId))].filter((id) => z.guid().safeParse(id).success)
 
@@ -73,7 +73,7 @@ export async function buildPrintItemsForOnlineOrder(order: OnlineOrder): Promise
 type SoldLine = Pick<OnlineOrderLineItem, 'quantity' | 'unitPrice' | 'totalPrice'> &
   Partial<OnlineOrderLineItem>
 
-/** For the payment and for the ticket: each takes the columns that it has. */
+/** A line of the payment and of the ticket. Each takes the columns that it has. */
 export const toSaleLine = (line: SoldLine, locationId: string | null, now: string) => ({
   item_id: line.itemId,
   variation_id: line.variationId,
@@ -86,7 +86,7 @@ export const toSaleLine = (line: SoldLine, locationId: string | null, now: strin
   created_at: now,
 })
 
-/** No item of the catalog stands for a fee, so its name is that of an extra. */
+/** The catalog has no item for a fee, so the fee's name is stored as an option. */
 export const toFeeLine = (fee: number, { order, locationId }: OnlineSale, now: string) => ({
   ...toSaleLine({ quantity: 1, unitPrice: fee, totalPrice: fee }, locationId, now),
   modifiers: [{ name: order.order_type === 'delivery' ? 'Delivery fee' : 'Fee', price: 0, quantity: 1 }],

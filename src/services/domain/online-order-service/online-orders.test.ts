@@ -3,7 +3,7 @@ import { setUpTicketShop } from '@test/ticket-shop'
 import { randomUUID } from 'node:crypto'
 
 import { operator, signUpOwner } from '@test/backend'
-import { stopAnswers } from '@test/held-answers'
+import { stopAnswers } from '@test/late-answers'
 import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/online-orders'
 import { readStock } from '@test/soda'
 import { setClockAhead } from '@test/wrong-clock'
@@ -244,10 +244,10 @@ describe('a conversion', () => {
   })
 
   test.each([
-    { held: 'NEW', now: 'ACKNOWLEDGED', code: ONLINE_ORDER_ALREADY_CLAIMED },
-    { held: 'ACKNOWLEDGED', now: 'CANCELLED', code: 'ONLINE_ORDER_CANCELLED' },
-  ] as const)('is refused for an order shown as $held that is $now by now', async ({ held, now, code }) => {
-    const order = await anOrder({ status: held })
+    { shown: 'NEW', now: 'ACKNOWLEDGED', code: ONLINE_ORDER_ALREADY_CLAIMED },
+    { shown: 'ACKNOWLEDGED', now: 'CANCELLED', code: 'ONLINE_ORDER_CANCELLED' },
+  ] as const)('is refused for an order shown as $shown that is $now by now', async ({ shown, now, code }) => {
+    const order = await anOrder({ status: shown })
     await service.updateOnlineOrderStatus(order.id, now)
     await expect(convert(order)).rejects.toMatchObject({ code })
     expect(await readOnlineSale(order.id)).toMatchObject({ ...NOTHING, status: now })
@@ -424,7 +424,7 @@ describe('a conversion that fails', () => {
   })
 
   test.each(['CANCELLED', 'FULFILLED'] as const)(
-    'is given up once an operator has set %s',
+    'is released once an operator has set %s',
     async (status) => {
       const order = await anOrder()
       spoilNext(SALE, 'lost')

@@ -14,7 +14,7 @@ const selectOrders = () =>
     .select('*, payments:menu_order_payments(*)')
     .order('created_at', { referencedTable: 'payments' })
 
-/** What was read of a location's orders. From then on only what has changed travels. */
+/** A location's orders as they were last read. The next read asks only for what has changed. */
 interface Copy {
   of: string
   next: string
@@ -23,11 +23,11 @@ interface Copy {
 
 let copy: Copy | null = null
 
-/** The next read is a whole one: what was deleted is no change that the backend tells. */
+/** Makes the next read ask for all orders: the backend does not report deleted ones as changes. */
 export const forgetOnlineOrders = (): void => void (copy = null)
 resetAtSignOut(forgetOnlineOrders)
 
-/** An older answer must not come last. */
+/** One read at a time, so that an older answer never comes last. */
 const inTurn = createTaskQueue()
 
 const isListedAt =
@@ -97,7 +97,7 @@ export async function updateOnlineOrderStatus(
     ...(status === 'CANCELLED' && { cancelled_at: now }),
   }
   const update = supabase.from('menu_order_inquiries').update(changes).eq('id', orderId)
-  // The new status too: the answer of a first try may have been lost.
+  // A first try may have set the new status already, and its answer been lost.
   const { data } = await (seen ? update.in('status', [seen, status]) : update).select('id').throwOnError()
   if (data.length > 0) return true
   // A write that reached no order must not pass for a success.

@@ -9,7 +9,7 @@ import { toFeeLine, toSaleLine } from './lines'
 import type { OnlineSale } from './records'
 import { toTicketRow } from './ticket'
 
-const KNOWN_METHODS = new Map([
+const METHOD_COLUMNS = new Map([
   ['mobile_money', { payment_method: 'mobile', api_source: 'ONLINE_MENU_MOBILE' }],
   ['card', { payment_method: 'card', api_source: 'ONLINE_MENU_CARD' }],
   ['cash', { payment_method: 'cash', api_source: 'ONLINE_MENU_CASH' }],
@@ -17,12 +17,12 @@ const KNOWN_METHODS = new Map([
 
 function methodColumnsOf({ payment }: OnlineOrder) {
   const method = payment?.payment_method.trim().toLowerCase() || 'online'
-  return KNOWN_METHODS.get(method) ?? { payment_method: method, api_source: 'ONLINE_MENU' }
+  return METHOD_COLUMNS.get(method) ?? { payment_method: method, api_source: 'ONLINE_MENU' }
 }
 
 const amountOf = ({ total_amount, payment }: OnlineOrder): number => total_amount || payment?.amount || 0
 
-/** The reports take a sale for its lines less its discount: that must come to what was paid. */
+/** Reports count a sale as its lines less its discount: that must be what was paid. */
 function settleLines(sale: OnlineSale, now: string) {
   const lines = sale.lineItems.map((line) => toSaleLine(line, sale.locationId, now))
   const extra = withoutNoise(amountOf(sale.order) - sumOf(sale.lineItems, (line) => line.totalPrice))

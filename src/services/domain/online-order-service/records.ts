@@ -90,7 +90,7 @@ export function toPaidOrder({ payments, ...row }: PaidOrderRow): OnlineOrder {
   return { ...toOnlineOrder(row), payment: latest ? toOnlineOrderPayment(latest) : null }
 }
 
-/** The storefront passes on the word of its gateway. */
+/** The status is in the words of the storefront's payment gateway. */
 const NO_MONEY = /fail|cancel|declin|reject|expire|error|void|refund|revers/i
 
 export const hasFailedPayment = ({ payment }: Pick<OnlineOrder, 'payment'>): boolean =>

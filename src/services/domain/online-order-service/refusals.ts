@@ -7,11 +7,11 @@ export const ONLINE_ORDER_PAYMENT_FAILED = 'ONLINE_ORDER_PAYMENT_FAILED'
 export const ONLINE_ORDER_MISSING_VARIATION = 'ONLINE_ORDER_MISSING_VARIATION'
 export const ONLINE_ORDER_SOLD_ELSEWHERE = 'ONLINE_ORDER_SOLD_ELSEWHERE'
 
-/** One of ours, or of the database: what was asked is certainly not done. After any other failure it may be. */
+/** An error of this service or of the database: nothing was changed. After any other failure, something may be. */
 export const isRefusal = (error: unknown): boolean =>
   /^(ONLINE_ORDER_|PGRST|P0|\d\d)/.test(codeOf(error) ?? '')
 
-/** With the status of a refusal, by which a write from a screen is not tried again. */
+/** With the status 409, so that a write from a screen is not tried again. */
 export const refusal = (code: string, message: string): Error =>
   Object.assign(new Error(message), { code, status: 409 })
 

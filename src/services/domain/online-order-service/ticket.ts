@@ -3,8 +3,8 @@ import { supabase } from '@/services/platform/supabase'
 
 import type { OnlineSale } from './records'
 
-// The ticket of an order has the order's id: however many registers convert it, they write the same ticket. Where
-// another account has taken that id, the payment tells which one the ticket was given instead.
+// The ticket of an order has the order's id: however many registers convert it, they write the same ticket. If another
+// account has that id already, the ticket gets another one, which the payment names.
 
 export const ticketCodeOf = (ticketId: string): string => makeTicketCode(ticketId, 'ONL')
 

@@ -48,8 +48,8 @@ async function resolveOptionalShiftLogId(
 ): Promise<string | null> {
   const place = { memberId, locationId, sessionId }
   try {
-    const known = teamService.getCurrentShiftLog()
-    if (shiftMatchesContext(known, place)) return known!.id
+    const current = teamService.getCurrentShiftLog()
+    if (shiftMatchesContext(current, place)) return current!.id
     const active = await teamService.getActiveShiftLog(memberId)
     return shiftMatchesContext(active, place) ? active!.id : null
   } catch (error) {

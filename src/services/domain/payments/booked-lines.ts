@@ -4,7 +4,7 @@ import { toSoldColumns } from './offline-payment-rows'
 import { normalizeCartItemsForPayment } from './payment-lines'
 import { settleLines } from './settled-lines'
 
-/** The lines of a sale as they are read again when it is stored. */
+/** The lines of a sale as its stored copy will have them. */
 export const bookedLinesOf = (
   lines: readonly CartLine[],
   sale: { amount: number; discountAmount?: number },

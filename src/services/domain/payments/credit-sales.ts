@@ -11,8 +11,8 @@ import { creditSaleColumns, difference } from './payment-record'
 import {
   changeOnBackend,
   changeOnDevice,
-  findKeptPayment,
-  fromKeptRow,
+  findDevicePayment,
+  fromDeviceRow,
   type PaymentRow,
 } from './stored-payments'
 
@@ -36,8 +36,8 @@ export async function getCreditSales(isOnline = true, includeSettled = false): P
   const userId = await requireOwner()
   if (!isOnline) {
     const where = "user_id = ? AND api_source = 'CREDIT_SALE'"
-    const kept = (await queryRecords('payments', where, [userId], 'created_at DESC')).map(fromKeptRow)
-    return kept.filter((sale) => includeSettled || OPEN.includes(sale.payment_status ?? ''))
+    const sales = (await queryRecords('payments', where, [userId], 'created_at DESC')).map(fromDeviceRow)
+    return sales.filter((sale) => includeSettled || OPEN.includes(sale.payment_status ?? ''))
   }
   const { data, error } = await readAllPages(() => {
     const all = ownPayments(userId).eq('api_source', 'CREDIT_SALE').order('created_at', { ascending: false })
@@ -48,13 +48,13 @@ export async function getCreditSales(isOnline = true, includeSettled = false): P
   throw error
 }
 
-/** Null when this device is asked and has no such sale; one that the backend lacks is a failure. */
+/** Offline, null when this device has no such sale. Online, a sale that the backend lacks is a failure. */
 export async function getCreditSaleById(
   paymentId: number,
   isOnline = true,
 ): Promise<StoredCreditSale | null> {
   const userId = await requireOwner()
-  if (!isOnline || isLocalPaymentId(paymentId)) return findKeptPayment(userId, { id: paymentId })
+  if (!isOnline || isLocalPaymentId(paymentId)) return findDevicePayment(userId, { id: paymentId })
   const { data, error } = await ownPayments(userId).eq('id', paymentId).single()
   if (!error) return data
   console.error('[getCreditSaleById] Error fetching credit sale:', error)
@@ -90,10 +90,13 @@ function repaidColumns({ amount, provider_metadata }: PaymentRow, repayment: Rep
   }
 }
 
-/** The backend knows what other registers were paid, so it is asked whichever side is to be changed. */
+/**
+ * Reads from the backend even what is to be changed on this device: only the backend knows what other registers were
+ * paid.
+ */
 async function readFromBackend(userId: string, paymentId: number): Promise<PaymentRow> {
-  const kept = isLocalPaymentId(paymentId) ? await findKeptPayment(userId, { id: paymentId }) : null
-  const by = kept ? { reference: kept.reference } : { id: paymentId }
+  const deviceCopy = isLocalPaymentId(paymentId) ? await findDevicePayment(userId, { id: paymentId }) : null
+  const by = deviceCopy ? { reference: deviceCopy.reference } : { id: paymentId }
   const { data, error } = await supabase
     .from('payments')
     .select('*')
@@ -103,11 +106,12 @@ async function readFromBackend(userId: string, paymentId: number): Promise<Payme
   return data
 }
 
-/** A repayment that has not left this device yet counts too. */
+/** A repayment that waits to be sent counts too. */
 async function withUnsentChanges(stored: PaymentRow): Promise<PaymentRow> {
-  const kept = await findKeptPayment(stored.user_id, { reference: stored.reference })
-  const isNewer = kept?.sync_status === 'pending' && new Date(kept.updated_at) > new Date(stored.updated_at)
-  return isNewer ? kept : stored
+  const deviceCopy = await findDevicePayment(stored.user_id, { reference: stored.reference })
+  const isNewer =
+    deviceCopy?.sync_status === 'pending' && new Date(deviceCopy.updated_at) > new Date(stored.updated_at)
+  return isNewer ? deviceCopy : stored
 }
 
 /** Books what the customer pays now. Throws unless it was booked. */
@@ -128,7 +132,7 @@ export async function updateCreditSalePayment(
     if (!isOnline) {
       if (!(await changeOnDevice(userId, { reference }, change))) throw new Error('Payment not found')
     } else if (!(await changeOnBackend(userId, { id, updated_at }, change))) {
-      // Written over another register's repayment, this one would wipe that out.
+      // Another register has booked a repayment meanwhile. Saving this one would erase it.
       throw new Error('The sale was changed meanwhile. Please try again.')
     }
     announceChange(paymentId, isOnline ? { creditSale: true } : undefined)

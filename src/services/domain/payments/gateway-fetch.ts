@@ -1,6 +1,6 @@
 import { fetchWhole } from '@/services/platform/device/http'
 
-// A request over a dead link would never end by itself, and the cashier would wait for a customer who cannot pay.
+// Over a dead network link a request would never end by itself.
 const GIVE_UP_MS = 30_000
 
 export interface GatewayAnswer {
@@ -10,12 +10,12 @@ export interface GatewayAnswer {
 }
 
 /**
- * After a failure of its own, or of a proxy before it, a gateway may have done what it was asked all the same. So may one
- * that had no time, or is still at the same request.
+ * Whether the gateway may have made the payment although it answers with an error: it or a proxy has failed, it ran out
+ * of time, or it is still at work on the same request.
  */
 export const mayBeCarriedOut = (status: number): boolean => status >= 500 || status === 408 || status === 409
 
-/** Whatever a gateway answers. Throws when it does not, in time. */
+/** Answers with any status. Throws when the gateway is out of reach or does not answer in time. */
 export async function fetchFromGateway(
   url: string,
   request: RequestInit,

@@ -1,13 +1,13 @@
 import { requireOwner } from '@/services/domain/shared/owner'
 import { getCurrentUserId } from '@/services/platform/database/records'
-import { findSignedInUser } from '@/services/platform/push-pending'
+import { findSignedInUser } from '@/services/platform/sending'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import { messageOf } from '@/utils/errors'
 
 import { currentSaleOrigin, makeSale } from './make-sale'
 import type { PaymentApiSource, RecordedPayment } from './payment-record'
-import { findKeptPayment, type PaymentRow } from './stored-payments'
+import { findDevicePayment, type PaymentRow } from './stored-payments'
 
 type Tables = Database['public']['Tables']
 
@@ -37,7 +37,7 @@ export async function getPaymentResponse(
     const payment = isOnline
       ? (await supabase.from('payments').select().eq('reference', reference).maybeSingle().throwOnError())
           .data
-      : await findKeptPayment(await requireOwner(), { reference })
+      : await findDevicePayment(await requireOwner(), { reference })
     return payment && transformToPaymentResponse(payment)
   } catch (error) {
     console.error('Error fetching payment response', error)
@@ -51,7 +51,7 @@ export type PaymentRequest = Omit<Tables['payments']['Insert'], 'id' | 'created_
   payment_method: string
 }
 
-function recordAsGiven(tag: string, payment: PaymentRequest, isOnline: boolean): Promise<RecordedPayment> {
+function recordRequest(tag: string, payment: PaymentRequest, isOnline: boolean): Promise<RecordedPayment> {
   const origin = currentSaleOrigin()
   return makeSale({
     tag,
@@ -72,7 +72,7 @@ export async function insertPaymentRequest(
   isOnline = true,
 ): Promise<RecordedPayment | null> {
   await requireOwner()
-  if (isOnline) return recordAsGiven('insertPaymentRequest', payment, true)
+  if (isOnline) return recordRequest('insertPaymentRequest', payment, true)
   if (['mobile', 'card'].includes(payment.payment_method)) {
     console.warn('Internet connection is required for this action.')
     return null
@@ -82,13 +82,13 @@ export async function insertPaymentRequest(
     callback_status: 'pending',
     response_desc: 'Offline payment - will be processed when online',
   }
-  return recordAsGiven('insertPaymentRequest', { ...payment, ...waiting }, false)
+  return recordRequest('insertPaymentRequest', { ...payment, ...waiting }, false)
 }
 
 export async function storePaymentInfo(payment: PaymentRequest, isOnline = true): Promise<RecordedPayment> {
   if (!(await getCurrentUserId())) throw new Error('User not authenticated')
   try {
-    return await recordAsGiven('storePaymentInfo', payment, isOnline)
+    return await recordRequest('storePaymentInfo', payment, isOnline)
   } catch (cause) {
     const reason = messageOf(cause, 'Failed to insert payment record in local database')
     throw new Error(`Failed to store offline payment: ${reason}`, { cause })

@@ -100,7 +100,7 @@ test('a count that the backend can never take leaves the stock as it was, and th
   expect(await readWaiting()).toEqual([])
 })
 
-test('a stock left by a sale waits for its movement; an edit of the variation is left to its own push', async () => {
+test('the stock after a sale is settled with its movement; an edit of the variation still waits to be sent', async () => {
   const variationId = await stockTen()
   const edit = { id: variationId, stock_quantity: 50, updated_at: 'now', sync_status: 'pending' }
   await writeTransaction((tx) =>
@@ -120,7 +120,7 @@ test('a stock left by a sale waits for its movement; an edit of the variation is
   expect(await readWaiting()).toEqual([edit])
 })
 
-/** What is asked arrives, but no answer comes back until the line is set free. Tables are read as ever. */
+/** The backend gets every request, but answers to writes wait until the returned function is called. */
 function holdAnswers(): () => void {
   const send = globalThis.fetch
   let setFree = () => undefined as void
@@ -151,12 +151,12 @@ test('over a slow line no ware, and no later sale, waits for the answer to an ea
 
 test('goods received can be sold elsewhere before the item itself has been answered for', async () => {
   const variationId = await stockTen()
-  const [held] = await executeSelectParamQuery<{ item_id: string }>(
+  const [variation] = await executeSelectParamQuery<{ item_id: string }>(
     'SELECT item_id FROM pos_variations WHERE id = ?',
     [variationId],
   )
   const setFree = holdAnswers()
-  const saving = updateItem(held!.item_id, {
+  const saving = updateItem(variation!.item_id, {
     loaded: { stock_quantity: 10 },
     changed: { stock_quantity: 50 },
     stockMoves: [{ id: randomUUID(), type: 'received', by: 40, variationId }],

@@ -19,9 +19,9 @@ import {
   findSignedInUser,
   isRefusal,
   NotYet,
-  pushInOrder,
+  sendInOrder,
   serializeSyncError,
-} from '@/services/platform/push-pending'
+} from '@/services/platform/sending'
 
 type LocalMovement = Database['public']['Tables']['inventory_movements']['Row'] & {
   sync_attempts: number | null
@@ -43,18 +43,21 @@ async function markMovementSynced({ id, variation_id }: LocalMovement, stock?: n
 
 const TRIES_UNTIL_GIVEN_UP = 5
 
-/** What was sold has left the shop, whatever the backend says of it. */
+/** Never a sale's movement: its goods have left the shop. */
 const isRefusedForGood = ({ reference_type, sync_attempts }: LocalMovement, error: unknown) =>
   !reference_type &&
   isRefusal(error) &&
-  // A number that does not fit never will.
+  // Class 22: a number that the column cannot take.
   (String(codeOf(error)).startsWith('22') || (sync_attempts ?? 0) + 1 >= TRIES_UNTIL_GIVEN_UP)
 
-/** Waiting for ever, it would keep the backend's stock away from this device. */
+/**
+ * Stops sending a refused movement and takes it out of the stock here. As long as one waits, this device does not take
+ * over the backend's stock.
+ */
 async function giveUpMovement({ id, variation_id, quantity_delta, counted, sequence }: LocalMovement) {
   const left = await writeTransaction(async (tx) => {
     await tx.run("UPDATE inventory_movements SET sync_status = 'failed' WHERE id = ?", [id])
-    // A later count has found what is there.
+    // After a later count the stock is right already.
     await tx.run(
       `UPDATE pos_variations SET stock_quantity = max(0, stock_quantity - ?) WHERE id = ? AND NOT EXISTS (
          SELECT 1 FROM inventory_movements WHERE variation_id = pos_variations.id AND sequence > ? AND counted IS NOT NULL)`,
@@ -95,7 +98,8 @@ const toSentMovement = (movement: LocalMovement) => ({
   p_actor_team_member_id: movement.actor_team_member_id || null,
   p_client_movement_id: movement.id,
   p_allow_negative: Number(movement.allow_negative) === 1,
-  // Without it a price edit made after the sale and pushed after it would look older than the sale.
+  // Without it the backend dates the change by its arrival, and takes a price that was edited after the sale for
+  // outdated.
   p_occurred_at: movement.created_at,
   p_happened_at: movement.happened_at || null,
   p_counted: movement.counted ?? null,
@@ -103,18 +107,18 @@ const toSentMovement = (movement: LocalMovement) => ({
 
 type Answer = { id: string; stock_quantity?: number | null; code?: string; message?: string }
 
-/** So many are booked well within a request's time limit. */
+/** Movements in one request. So many are booked well within its time limit. */
 const TOGETHER = 100
 
-/** Answers how many the backend has booked, and what kept it from the others, unless that was a refusal. */
-async function pushMovements(movements: LocalMovement[]) {
+/** Answers how many the backend has booked, and the error that stopped the others, unless it was a refusal. */
+async function sendMovements(movements: LocalMovement[]) {
   let sent = 0
   let trouble: unknown
   async function noteFailure(movement: LocalMovement, error: unknown) {
     if (!isRefusal(error)) trouble = error
     await markMovementSyncFailure(movement, error)
   }
-  async function push(together: LocalMovement[]) {
+  async function sendBatch(together: LocalMovement[]) {
     const { data, error } = await supabase.rpc('record_inventory_movements', {
       p_movements: together.map(toSentMovement),
     })
@@ -129,21 +133,21 @@ async function pushMovements(movements: LocalMovement[]) {
       }
     }
   }
-  // The others wait for their owner to sign in.
+  // Another user's movements wait until that user signs in.
   const userId = await findSignedInUser()
   const own = movements.filter(({ user_id }) => !user_id || user_id === userId)
   const batches = Array.from({ length: Math.ceil(own.length / TOGETHER) }, (_, index) =>
     own.slice(index * TOGETHER, (index + 1) * TOGETHER),
   )
-  await pushInOrder(batches, push, async (together, error) => {
+  await sendInOrder(batches, sendBatch, async (together, error) => {
     for (const movement of together) await noteFailure(movement, error)
   })
   return { sent, trouble }
 }
 
 /**
- * Until the backend knows every movement of a variation, the outbox row keeps its stock here from being replaced by
- * the backend's, which is still too high.
+ * A sale leaves an outbox row that protects the stock here from the backend's, which is still too high. It is done when
+ * the backend has booked all movements of the variation.
  */
 async function completeStockLeftBySales(): Promise<void> {
   const ids = (await getPendingSyncItems(['pos_variations'])).filter(isStockLeftBySale).map(({ id }) => id)
@@ -157,15 +161,15 @@ async function completeStockLeftBySales(): Promise<void> {
 
 const listWaitingCounts = async () => (await listWaitingChanges(['pos_variations'])).filter(isStockCount)
 
-/** By variation, the place of its first count that the backend does not know yet. Later movements wait for it. */
+/** By variation, the place of the first stock count that waits to be sent. Later movements wait for it. */
 export async function readWaitingCounts(): Promise<Map<string, number>> {
-  // Counts are never sent then: nothing may wait for them.
+  // With this setting off, counts are never sent: nothing may wait for them.
   if (!settings.performanceFeatures.catalogQueueSync) return new Map()
   const counts = await listWaitingCounts()
   return new Map(counts.reverse().map(({ record_id, sequence }) => [record_id, sequence]))
 }
 
-/** For a variation whose stock has just been set on the backend: what was counted before is out of date. */
+/** For a variation whose stock has just been set on the backend: earlier counts are out of date. */
 export async function dropWaitingCounts(variationId: string): Promise<void> {
   const counts = (await listWaitingCounts()).filter(({ record_id }) => record_id === variationId)
   await safeExecuteQuery(
@@ -183,8 +187,9 @@ const readPendingMovements = (where = '', values: string[] = []) =>
   )
 
 /**
- * Call it before the backend's stock of the variation is set to a number that was found here, now or at the given place
- * in the sequence: what was sold before would be taken off it again. Throws when a movement is left.
+ * Call this before setting the backend's stock to a number that was counted here: what was sold before the count would
+ * be taken off it again. `sequence` is the place of the count; without it, all movements are sent. Throws when one is
+ * left.
  */
 export async function sendMovementsBefore(variationId: string, sequence?: number): Promise<void> {
   const waiting = await readPendingMovements('AND variation_id = ?', [variationId])
@@ -193,32 +198,32 @@ export async function sendMovementsBefore(variationId: string, sequence?: number
   const count = (await readWaitingCounts()).get(variationId)
   if (earlier.some((movement) => isAfter(movement, count)))
     throw new NotYet('Waits for a count made before it')
-  const { sent, trouble } = await pushMovements(earlier)
+  const { sent, trouble } = await sendMovements(earlier)
   if (sent < earlier.length) throw trouble ?? new NotYet('Waits for stock movements made before it')
 }
 
-async function pushPendingMovements(userId: string) {
+async function sendPendingMovements(userId: string) {
   const movements = await readPendingMovements()
   const counts = await readWaitingCounts()
   const free = movements.filter((movement) => !isAfter(movement, counts.get(movement.variation_id)))
-  const { sent: synced } = await pushMovements(free)
+  const { sent: synced } = await sendMovements(free)
   await completeStockLeftBySales()
   console.log(`[syncPendingInventoryMovements] user=${userId} synced=${synced}/${movements.length}`)
   return { synced, pending: movements.length }
 }
 
-// Both a sync run and every sale send what waits: side by side they would send it twice.
+// Sync runs and sales both send what waits. Side by side they would send it twice.
 let earlier: Promise<unknown> = Promise.resolve()
 
-/** After this a line is slow, and the answer may take longer than the next guest's sale. */
+/** On a slow network, the next run does not wait longer than this for the answer to the one before. */
 const SLOW_MS = 3000
 
 /**
- * Sends the stock movements that wait on this device, oldest first. What is still unanswered goes along once more: it is
- * booked once, and before what came after it.
+ * Sends the stock movements that wait on this device, oldest first. Those still without an answer are sent again, and
+ * the backend books them once.
  */
 export function syncPendingInventoryMovements(userId: string): Promise<{ synced: number; pending: number }> {
-  const run = earlier.then(() => pushPendingMovements(userId))
+  const run = earlier.then(() => sendPendingMovements(userId))
   earlier = withTimeLimit(run, SLOW_MS, () => null).catch(() => null)
   return run
 }

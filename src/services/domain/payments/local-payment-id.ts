@@ -1,4 +1,4 @@
-/** Smaller numbers are those that registers give to their own copies, each counting from 1. */
+/** The backend numbers payments from here on. Registers number their own copies from 1. */
 const firstBackendId = 10_000_000_000
 
 /**

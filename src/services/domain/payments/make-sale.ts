@@ -29,7 +29,7 @@ export interface SaleOrigin {
   locationId: string | null
 }
 
-/** Take it before the first wait: a refused session signs the register out at any moment. */
+/** Read it before the first `await`: the register may be signed out at any moment. */
 export const currentSaleOrigin = (): SaleOrigin => ({
   userId: getCachedUserId(),
   locationId: getCurrentLocationId(),
@@ -48,20 +48,20 @@ export interface SaleDetails {
   isOnline?: boolean
   attribution?: PaymentAttributionOverride | null
   /**
-   * Whoever may have to repeat a recording (after a failure, a reload, a double tap) makes one before the first try and
-   * passes the same again. The sale is then completed, never made twice.
+   * Make one before the first try, and pass the same when the recording is repeated (after a failure, a reload, a
+   * double tap). The sale is then completed, never made twice.
    */
   clientTxnId?: string
-  /** From a caller that waits for something first, such as a gateway. */
+  /** From a caller that awaits something before the recording, such as a gateway's answer. */
   origin?: SaleOrigin
-  /** Which sale is paid. Of two payments for one sale the second counts as "Paid Twice", whichever way each was made. */
+  /** Which sale is paid. A second payment for the same sale counts as "Paid Twice", whichever way each was made. */
   saleId?: string | null
-  /** ISO time at which the money was taken; now, unless given. */
+  /** ISO time at which the money was taken; by default now. */
   takenAt?: string
   /** The customer has paid, and that cannot be undone: neither the policy nor the stock refuses the sale any more. */
   isMoneyTaken?: boolean
-  /** The sale can no longer be lost. The recorder's answer follows when the backend has been tried. */
-  onKept?: (payment: RecordedPayment) => void
+  /** Called when the sale is safe on this device. The recorder answers later, when it has tried to send the sale. */
+  onSaved?: (payment: RecordedPayment) => void
 }
 
 interface Sale extends SaleDetails {
@@ -80,11 +80,14 @@ interface Sale extends SaleDetails {
   assertAllowed?: () => Promise<void>
 }
 
-// A sale is first kept on this device, whole, and then sent. Wherever the network or the app ends in between, the next
-// sync run finds what is missing, and nothing that follows can fail the sale any more.
+// A sale is first saved on this device, whole, and then sent. When the network or the app fails in between, the next
+// sync run sends it.
 
-/** Fails when it cannot be read: a plain query would answer no sale then, and its stock would be lowered twice. */
-async function findKeptSale(clientTxnId: string): Promise<RecordedPayment | null> {
+/**
+ * In a transaction, a failed read throws. A plain query would answer that there is no sale, and the stock would be
+ * lowered twice.
+ */
+async function findSavedSale(clientTxnId: string): Promise<RecordedPayment | null> {
   const payment = await writeTransaction((tx) =>
     tx.first<{ id: number; reference: string; payment_status: string | null }>(
       'SELECT id, reference, payment_status FROM payments WHERE client_txn_id = ?',
@@ -96,12 +99,12 @@ async function findKeptSale(clientTxnId: string): Promise<RecordedPayment | null
   return { id, reference, isLocal: true, ...(payment_status === PAID_TWICE && { isSecond: true }) }
 }
 
-/** No catalog has it: the backend stores such a line without the link. */
+/** Stands for a deleted item or variation: the backend stores such a line without the link. */
 const DELETED_ID = '00000000-0000-0000-0000-000000000000'
 
 /**
- * A ticket's line loses its ids when its item is deleted. It is paid all the same, and the reports add up a sale's
- * lines; only for a sale without any do they take its amount.
+ * A ticket's line loses its ids when its item is deleted. It is stored all the same, because reports add up a sale's
+ * lines. When no line has ids, none is stored: reports then take the sale's amount.
  */
 function soldItemsOf({ cartItems = [], payment }: Sale): (SaleLine & NormalizedSaleLine)[] {
   const lines = normalizeCartItemsForPayment(cartItems)
@@ -119,7 +122,7 @@ function soldItemsOf({ cartItems = [], payment }: Sale): (SaleLine & NormalizedS
 
 const ticketIdOf = ({ ticketId, cartItems }: Sale): string | null => ticketId ?? findTicketIdOf(cartItems)
 
-async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Promise<RecordedPayment> {
+async function saveSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Promise<RecordedPayment> {
   const { isMoneyTaken } = sale
   const userId = origin.userId ?? (await getCurrentUserId())
   if (!userId) throw new Error('Authentication required')
@@ -156,68 +159,69 @@ async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
     return await storeOfflinePayment(row, items, { isMoneyTaken, ticket })
   } catch (error) {
     if (getCachedUserId() === userId) throw error
-    // A sign-out has taken the catalog away meanwhile, and with it the screen on which the cashier could try again.
+    // The register was signed out meanwhile: the catalog is gone, and the cashier cannot try again. So the stock is not
+    // checked.
     return storeOfflinePayment(row, items, { isMoneyTaken: true, ticket })
   }
 }
 
 const ANNOUNCE_AFTER_MS = 500
 
-/** Answers the backend's payment; the one kept here when the backend does not take it. */
-async function sendAndAnnounce(kept: RecordedPayment, { tag, announced }: Sale): Promise<RecordedPayment> {
+/** Answers the backend's payment, or the one saved here when it could not be sent. */
+async function sendAndAnnounce(saved: RecordedPayment, { tag, announced }: Sale): Promise<RecordedPayment> {
   try {
-    const sent = await sendSale(kept)
+    const sent = await sendSale(saved)
     setTimeout(
       () =>
         appEvents.emit('TRANSACTION_CREATED', { paymentId: sent.id, timestamp: Date.now(), ...announced }),
       ANNOUNCE_AFTER_MS,
     )
     void sendEarlierSales()
-    return kept.isSecond ? { ...sent, isSecond: true } : sent
+    return saved.isSecond ? { ...sent, isSecond: true } : sent
   } catch (error) {
     console.warn(`[${tag}] ${messageOf(error)}`)
-    return kept
+    return saved
   }
 }
 
-/** Sends a sale that is kept here, but lets nobody wait for a backend that is out of reach. */
-async function finishSale(kept: RecordedPayment, sale: Sale): Promise<RecordedPayment> {
+/** Sends a saved sale, but does not wait for a backend that is out of reach. */
+async function finishSale(saved: RecordedPayment, sale: Sale): Promise<RecordedPayment> {
   void flushInventoryMovementsBestEffort()
-  if (sale.isOnline === false) return kept
-  const sent = sendAndAnnounce(kept, sale)
+  if (sale.isOnline === false) return saved
+  const sent = sendAndAnnounce(saved, sale)
   const answerWithoutBackend = async () => {
     if ((await getNetworkStatus()).isConnected) return sent
     console.log(`[${sale.tag}] network pre-check reported offline; attempting Supabase insert anyway`)
-    return kept
+    return saved
   }
   return Promise.race([sent, answerWithoutBackend()])
 }
 
-/** After its sale, so that the ticket's note can name the payment as the backend does. */
-async function sendTicketCompletion(ticketId: string, kept: RecordedPayment, sent: RecordedPayment) {
+/** Called after the sale was sent, so that the ticket's note names the payment by the backend's number. */
+async function sendTicketCompletion(ticketId: string, saved: RecordedPayment, sent: RecordedPayment) {
   if (!sent.isLocal) {
-    await renumberTicketPayment(ticketId, kept.id, sent.id).catch((error) =>
+    await renumberTicketPayment(ticketId, saved.id, sent.id).catch((error) =>
       console.warn("[payments-service] The ticket keeps this device's payment number:", error),
     )
   }
   requestTicketSync()
 }
 
-const keeping = createSingleFlight<RecordedPayment>()
+const saving = createSingleFlight<RecordedPayment>()
 const sending = createSingleFlight<RecordedPayment>()
 
 /** Two calls for one sale, such as a double tap makes, are one recording. */
 export async function makeSale(sale: Sale): Promise<RecordedPayment> {
   const { origin = currentSaleOrigin(), clientTxnId = generateClientTxnId() } = sale
-  const keepOnce = async () =>
-    (sale.clientTxnId ? await findKeptSale(clientTxnId) : null) ?? keepSale(sale, clientTxnId, origin)
+  const saveOnce = async () =>
+    (sale.clientTxnId ? await findSavedSale(clientTxnId) : null) ?? saveSale(sale, clientTxnId, origin)
   try {
-    const kept = await keeping.run(keepOnce, clientTxnId)
+    const saved = await saving.run(saveOnce, clientTxnId)
     const ticketId = ticketIdOf(sale)
-    if (ticketId && !kept.isSecond) showTicketPaid(ticketId)
-    sale.onKept?.(kept)
-    const sent = await sending.run(() => finishSale(kept, sale), clientTxnId)
-    if (ticketId && !kept.isSecond) await sendTicketCompletion(ticketId, kept, sent)
+    if (ticketId && !saved.isSecond) showTicketPaid(ticketId)
+    sale.onSaved?.(saved)
+    const sent = await sending.run(() => finishSale(saved, sale), clientTxnId)
+    if (ticketId && !saved.isSecond) await sendTicketCompletion(ticketId, saved, sent)
     return sent
   } catch (error) {
     console.error(`[${sale.tag}]`, error)

@@ -41,7 +41,7 @@ function discountOf(line: Row & NormalizedSaleLine): number {
   )
 }
 
-/** What is stored of a line besides whose it is: all that a receipt says of it but its names. */
+/** The columns that a receipt shows of a line, without its names. */
 export function toSoldColumns(sold: SaleLine & NormalizedSaleLine) {
   const line = sold as Row & NormalizedSaleLine
   const { quantity, price_per_unit, total_price, modifiers } = line

@@ -30,7 +30,7 @@ const readStock = async () => (await executeSelectQuery('SELECT stock_quantity F
 
 const sale = { reference: 'REZ-1', amount: 2500, user_id: owner, location_id: 'main' }
 
-test('a sale is kept with its lines, the lowered stock and the way of all of them to the backend', async () => {
+test('a sale is saved with its lines and the lowered stock, and all of it is queued for the backend', async () => {
   const line = {
     ...sodas(soda, 2),
     totalPrice: 1800,
@@ -46,8 +46,8 @@ test('a sale is kept with its lines, the lowered stock and the way of all of the
     reference: 'REZ-1',
     isLocal: true,
   })
-  const kept = await read()
-  expect(kept.payments).toMatchObject([
+  const rows = await read()
+  expect(rows.payments).toMatchObject([
     {
       ...sale,
       ...made,
@@ -79,10 +79,13 @@ test('a sale is kept with its lines, the lowered stock and the way of all of the
     location_id: 'main',
     sync_status: 'pending',
   }
-  expect(kept.payment_items).toMatchObject([stored, stored])
-  expect(kept.inventory_movements).toMatchObject([{ quantity_delta: -4, reference_id: 'REZ-1' }])
-  expect(kept.sync_queue.map(({ table_name }: { table_name: string }) => table_name)).toEqual([
-    ...['payments', 'payment_items', 'payment_items', 'pos_variations'],
+  expect(rows.payment_items).toMatchObject([stored, stored])
+  expect(rows.inventory_movements).toMatchObject([{ quantity_delta: -4, reference_id: 'REZ-1' }])
+  expect(rows.sync_queue.map(({ table_name }: { table_name: string }) => table_name)).toEqual([
+    'payments',
+    'payment_items',
+    'payment_items',
+    'pos_variations',
   ])
   expect(await readStock()).toEqual({ stock_quantity: 6 })
   expect(await storeOfflinePayment(sale)).toMatchObject({ id: 2 })
@@ -141,7 +144,7 @@ test.each([
     broken: 'inventory_movements',
     refusal: 'broken',
   },
-])('nothing of a sale is kept when $why', async ({ payment = sale, lines = [], refusal, broken, logged }) => {
+])('nothing is saved when $why', async ({ payment = sale, lines = [], refusal, broken, logged }) => {
   if (broken) {
     await safeExecuteQuery(
       `CREATE TRIGGER break_sale BEFORE INSERT ON ${broken} BEGIN SELECT RAISE(ABORT, 'broken'); END`,

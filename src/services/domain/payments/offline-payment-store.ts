@@ -17,7 +17,7 @@ import { assertSufficientLocalVariationStock, decrementCartVariationStock } from
 
 const tag = 'storeOfflinePayment'
 
-/** What the diagnostic log will hold about one sale: gathered, so that it costs the sale a single statement. */
+/** Gathers the diagnostic log of one sale, to write it in a single statement. */
 function startLog() {
   const entries: object[] = []
   const note = (level: 'info' | 'error', message: string, data: object | null, ctx: object | null = null) =>
@@ -73,9 +73,8 @@ interface Circumstances {
 }
 
 /**
- * Keeps a sale on this device until the backend has it: the payment, its lines, the lowered stock, its closed ticket
- * and the way of all of them to the backend, or nothing. Throws when it is not kept. The second payment for a sale is
- * kept by itself.
+ * Saves a sale on this device and queues it for the backend, all or nothing: the payment, its lines, the lowered stock
+ * and the closed ticket. Of a second payment for the same sale only the payment is saved.
  */
 export async function storeOfflinePayment(
   payment: OfflinePayment,
@@ -109,7 +108,8 @@ export async function storeOfflinePayment(
   } catch (error) {
     console.error('storeOfflinePayment error', error)
     void log.writeAlone()
-    // Whatever else is wrong, the cashier is told first what is not in stock. Asked only now, a good sale need not wait.
+    // Missing stock is the first thing to tell the cashier. It is only looked up after a failure, so that a good sale
+    // need not wait.
     if (!isMoneyTaken) await assertSufficientLocalVariationStock(lines)
     throw error
   }

@@ -24,7 +24,7 @@ afterEach(async () => {
 })
 afterAll(() => supabase.auth.signOut({ scope: 'local' }))
 
-/** A sale of two lines as the device keeps it. */
+/** A sale of two lines, saved on this device. */
 async function sellOffline(over: object = {}) {
   const sale = aPayment({ user_id: userId, amount: 1500, ...over }) as ReturnType<typeof aPayment>
   const id = await writeTransaction(async (tx) => {
@@ -177,7 +177,7 @@ test('a sale that took the number of the one on its way, after a sign-out, keeps
 test.each([
   { of: 'another owner', user_id: randomUUID() },
   { of: 'nobody', user_id: null },
-])('a sale of $of is not given to the one who is signed in', async ({ user_id }) => {
+])('a sale of $of is not booked to whoever is signed in', async ({ user_id }) => {
   const sale = await sellOffline({ user_id })
   expect(await syncPendingOfflinePayments(userId)).toEqual({ syncedPayments: 0, syncedItems: 0 })
   expect((await readRemote()).filter(({ reference }) => reference === sale.reference)).toEqual([])

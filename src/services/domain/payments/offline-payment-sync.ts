@@ -12,9 +12,9 @@ import {
   findSignedInUser,
   isRefusal,
   NotYet,
-  pushInOrder,
+  sendInOrder,
   serializeSyncError,
-} from '@/services/platform/push-pending'
+} from '@/services/platform/sending'
 import { processLoyaltyForCompletedPayment } from '../loyalty-service/accrual'
 import {
   type SentPayment,
@@ -27,9 +27,8 @@ import { waitingLinks, type WithWaitingLinks } from './waiting-links'
 
 type LocalPayment = StoredPayment & WithWaitingLinks & { missing_links?: number }
 
-// A sale names its member and shift only as far as the backend has them. Who sold is settled with the sale: a member who
-// was let go since then keeps it. A look-up without an answer must not cost the member the sale: it fails the push, which
-// is repeated.
+// A sale is sent without a member or shift that the backend does not have. A member who has left the shop still counts.
+// When a look-up gets no answer, the sale waits for the next try: sent now, it would lose its member.
 
 async function resolveRemoteTeamMemberId(memberId: string, ownerId: string): Promise<string | null> {
   const { data, error } = await supabase
@@ -69,7 +68,7 @@ const createLookUps = (userId: string) => ({
 
 type LookUps = ReturnType<typeof createLookUps>
 
-async function withKnownLinks(payment: SentPayment, lookUps: LookUps): Promise<SentPayment> {
+async function withBackendLinks(payment: SentPayment, lookUps: LookUps): Promise<SentPayment> {
   const [team_member_id, shift_log_id] = await Promise.all([
     lookUps.findMember(payment.team_member_id),
     lookUps.findShift(payment.shift_log_id),
@@ -88,8 +87,8 @@ async function markPaymentSyncFailure(paymentId: number, error: unknown): Promis
 }
 
 /**
- * A payment that was changed here while it was being pushed stays pending, so that the change follows. After a sign-out
- * in between, its number may belong to another sale, which is not sent yet.
+ * A payment that was changed here while it was being sent stays pending, so that the change follows. `client_txn_id`
+ * tells whether it is still the same sale: after a sign-out, another may have its number.
  */
 export async function markLocalPaymentSynced({
   id,
@@ -122,8 +121,8 @@ export async function markLocalPaymentSynced({
   })
 }
 
-/** The identity under which the backend stores a sale once, however often it is pushed. */
-async function giveClientTxnId(payment: LocalPayment): Promise<LocalPayment> {
+/** By this id the backend stores a sale once, however often it is sent. */
+async function ensureClientTxnId(payment: LocalPayment): Promise<LocalPayment> {
   if (payment.client_txn_id) return payment
   const client_txn_id = randomUUID()
   const { rowsAffected } = await safeExecuteQuery('UPDATE payments SET client_txn_id = ? WHERE id = ?', [
@@ -144,11 +143,11 @@ const readItemsToSend = ({ id, missing_links = 0 }: LocalPayment) =>
   )
 
 /** Answers the number of lines that went with the payment. */
-async function pushPayment(stored: LocalPayment, userId: string, lookUps: LookUps): Promise<number> {
-  const payment = await giveClientTxnId(stored)
+async function sendPayment(stored: LocalPayment, userId: string, lookUps: LookUps): Promise<number> {
+  const payment = await ensureClientTxnId(stored)
   const items = await readItemsToSend(payment)
-  const p_payment = await withKnownLinks(toSentPayment(payment, userId), lookUps)
-  // The look-ups take time, and the backend gives what it is sent to whoever is signed in by then.
+  const p_payment = await withBackendLinks(toSentPayment(payment, userId), lookUps)
+  // The backend books a sale to whoever is signed in, and that may have changed during the look-ups.
   if ((await findSignedInUser()) !== p_payment.user_id) throw new NotYet('Waits for its owner to sign in')
   const { data, error } = await supabase.rpc('sync_offline_payment', {
     p_payment,
@@ -162,7 +161,7 @@ async function pushPayment(stored: LocalPayment, userId: string, lookUps: LookUp
   return items.length
 }
 
-async function pushPendingPayments(userId: string) {
+async function sendPendingPayments(userId: string) {
   await ensureDatabaseReady()
   const payments = await executeSelectParamQuery<LocalPayment>(
     `SELECT *, ${waitingLinks} AS waiting_links FROM payments
@@ -171,10 +170,10 @@ async function pushPendingPayments(userId: string) {
   )
   const lookUps = createLookUps(userId)
   let syncedItems = 0
-  const syncedPayments = await pushInOrder(
+  const syncedPayments = await sendInOrder(
     payments,
     async (payment) => {
-      syncedItems += await pushPayment(payment, userId, lookUps)
+      syncedItems += await sendPayment(payment, userId, lookUps)
     },
     async (payment, error) => {
       console.error('[syncPendingOfflinePayments] Failed to sync payment', payment.id, error)
@@ -184,10 +183,10 @@ async function pushPendingPayments(userId: string) {
   return { syncedPayments, syncedItems }
 }
 
-// Both a sync run and a sale that got through send what waits. Side by side they would send it twice.
+// Sync runs and sales both send what waits. Side by side they would send it twice.
 const inTurn = createTaskQueue()
 
-/** Sends the sales that were kept on this device, oldest first. */
+/** Sends the sales that wait on this device, oldest first. */
 export const syncPendingOfflinePayments = (
   userId: string,
-): Promise<{ syncedPayments: number; syncedItems: number }> => inTurn(() => pushPendingPayments(userId))
+): Promise<{ syncedPayments: number; syncedItems: number }> => inTurn(() => sendPendingPayments(userId))

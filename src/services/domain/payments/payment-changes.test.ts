@@ -177,7 +177,7 @@ test('every repayment that is reported as booked is booked', async () => {
   expect((await read(reference)).provider_metadata).toMatchObject({ amount_paid: booked * 100 })
 })
 
-test('records that a caller has built are kept and sent like any sale', async () => {
+test('records that a caller has built are saved and sent like any sale', async () => {
   const payment = {
     amount: 5,
     api_source: 'TERMINAL',

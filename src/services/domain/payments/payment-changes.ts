@@ -22,12 +22,12 @@ export async function updatePaymentCreationDate(
 ): Promise<true> {
   try {
     const userId = await requireOwner()
-    const isKeptHere = isLocalPaymentId(paymentId)
-    if (!isKeptHere && !isOnline) throw new Error('Internet connection is required for this action.')
-    const change = isKeptHere ? changeOnDevice : changeOnBackend
+    const isLocal = isLocalPaymentId(paymentId)
+    if (!isLocal && !isOnline) throw new Error('Internet connection is required for this action.')
+    const change = isLocal ? changeOnDevice : changeOnBackend
     if (!(await change(userId, { id: paymentId }, { created_at: createdAt })))
       throw new Error('Payment not found')
-    if (isKeptHere && isOnline) void sendEarlierSales()
+    if (isLocal && isOnline) void sendEarlierSales()
     announceChange(paymentId)
     return true
   } catch (error) {
@@ -36,7 +36,7 @@ export async function updatePaymentCreationDate(
   }
 }
 
-/** False when, offline, this device has no such payment. Online, one that is nowhere is a failure. */
+/** Offline, false when this device has no such payment. Online, a payment that is nowhere is a failure. */
 export async function updatePaymentRecord(
   reference: string,
   change: PaymentChange,

@@ -3,11 +3,11 @@ import { getPaymentItemsByPaymentId } from '@/services/platform/database/offline
 import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
 import type { Row } from '@/services/platform/database/rows'
 import { readAllPages } from '@/services/platform/paged-read'
-import { findSignedInUser } from '@/services/platform/push-pending'
+import { findSignedInUser } from '@/services/platform/sending'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 
-import { fromKeptRow, type PaymentRow } from './stored-payments'
+import { fromDeviceRow, type PaymentRow } from './stored-payments'
 
 type Tables = Database['public']['Tables']
 
@@ -66,7 +66,7 @@ async function listOnDevice(teamMemberId?: string): Promise<ListedPayment[]> {
     'created_at DESC',
   )
   return Promise.all(
-    rows.map(fromKeptRow).map(async (payment) => ({
+    rows.map(fromDeviceRow).map(async (payment) => ({
       ...payment,
       items: (await getPaymentItemsByPaymentId(payment.id)) as unknown as ListedLine[],
     })),

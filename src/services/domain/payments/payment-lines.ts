@@ -11,7 +11,7 @@ type Fields =
   | 'total_price'
   | 'modifiers'
 
-/** A sold line as its caller holds it: from the cart, a ticket, the history or a hand-over. */
+/** A sold line from the cart, a ticket, the history or a hand-over: each has its own names for the fields. */
 export type SaleLine = { readonly [Field in Fields]?: unknown } & { readonly ticketId?: string }
 
 export interface NormalizedSaleLine {
@@ -28,10 +28,10 @@ export interface NormalizedSaleLine {
 const toId = (value: unknown): string | undefined => (value ? String(value) : undefined)
 
 export function normalizeCartItemForPayment<Line extends SaleLine>(line: Line): Line & NormalizedSaleLine {
-  const given = Number(line.quantity)
-  const quantity = Number.isFinite(given) && given > 0 ? given : 1
+  const count = Number(line.quantity)
+  const quantity = Number.isFinite(count) && count > 0 ? count : 1
   const price_per_unit = Number(line.customPrice ?? line.price_per_unit ?? line.price) || 0
-  // A line that is given away has a total of 0: only a missing one is worked out.
+  // A free line has a total of 0: only a missing total is worked out.
   const total = Number(line.totalPrice ?? line.total_price ?? NaN)
   return {
     ...line,

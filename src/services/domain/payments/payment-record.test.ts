@@ -105,7 +105,7 @@ test.each([
     line: { quantity: '2', price_per_unit: 50, total_price: 90 },
     is: [2, 50, 90],
   },
-  { why: 'a line that is given away', line: { quantity: 1, price: 100, totalPrice: 0 }, is: [1, 100, 0] },
+  { why: 'a free line', line: { quantity: 1, price: 100, totalPrice: 0 }, is: [1, 100, 0] },
   { why: 'no total', line: { quantity: 2.7, price: 100 }, is: [2.7, 100, 270] },
   { why: 'no quantity', line: { quantity: 'many', price: 'free' }, is: [1, 0, 0] },
   { why: 'less than nothing', line: { quantity: -2, price: 100 }, is: [1, 100, 100] },

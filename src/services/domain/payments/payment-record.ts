@@ -13,7 +13,7 @@ export interface RecordedPayment {
   reference: string
   /** The id is this device's own: the backend does not have the sale yet and will give it another number. */
   isLocal: boolean
-  /** Something else had paid the sale already: this money is to be given back. */
+  /** Another payment had paid the sale already: this money is to be given back. */
   isSecond?: boolean
 }
 
@@ -70,7 +70,7 @@ export const creditStandingOf = (
 export const describeTender = (tendered: number, amount: number): string =>
   `Amount tendered: ${tendered}, Change: ${difference(tendered, amount)}`
 
-/** What was given back, as `describeTender` has it; 0 for any other text. */
+/** The customer's change, as `describeTender` writes it; 0 for any other text. */
 export const changeIn = (description?: string | null): number =>
   Number(/^Amount tendered: .+, Change: (\d+(\.\d+)?)$/.exec(description ?? '')?.[1] ?? 0)
 
@@ -102,7 +102,7 @@ export const formatDate = (date: Date): string =>
 export const generateHash = (username: string, date: Date): string =>
   bytesToHex(md5(utf8ToBytes(`${username}|${formatDate(date)}`)))
 
-/** For one payment: the gateway must be given the very `callback` that is stored, whose token proves its calls. */
+/** For one payment. The gateway must be sent this same `callback`: its token proves that a call is the gateway's. */
 export const gatewayColumns = (now: Date) => ({
   callback: `${supabaseUrl}/functions/v1/payment-callback?token=${randomUUID()}`,
   hash: generateHash(settings.gatewayClientUsername, now),

@@ -35,7 +35,7 @@ const takenHere = {
 
 export interface CashSale extends Omit<SaleDetails, 'isOnline'> {
   reference: string
-  /** The exact amount, unless given. */
+  /** By default the exact amount. */
   amountTendered?: number
 }
 
@@ -132,7 +132,10 @@ export function recordMorePaymentOption(sale: ManualSale): Promise<RecordedPayme
   })
 }
 
-/** Until the look-up ends, the sale is not kept here. Without its answer the backend still stores it only once. */
+/**
+ * The sale is saved only after this look-up, so it must be short. Without its answer the backend still stores the sale
+ * once.
+ */
 const LOOK_UP_MS = 1000
 
 /** Also finds a sale whose copy here is gone. */
@@ -156,7 +159,7 @@ export async function recordSplitPayment(sale: SplitSale): Promise<RecordedPayme
   const recorded =
     reference && isOnline && (await withTimeLimit(findOnBackend(reference), LOOK_UP_MS, () => null))
   if (recorded) {
-    sale.onKept?.(recorded)
+    sale.onSaved?.(recorded)
     return recorded
   }
   const isAllCash = parts.every((part) => normalizeSplitPaymentMethod(part) === 'cash')

@@ -2,10 +2,10 @@ import type { Database, Json } from '@/types/database'
 
 import { LocationFallbackService } from '../location-fallback-service'
 
-// What "sync_offline_payment" is sent of a sale, at once or by a later sync run
+// What is sent to "sync_offline_payment" for a sale
 
 type Tables = Database['public']['Tables']
-/** Rows as the device keeps them: the backend's columns, JSON as text, and an id of the device's own. */
+/** Rows as this device stores them: the backend's columns, JSON as text, and an id of the device's own. */
 export type StoredPayment = Tables['payments']['Row']
 export type StoredLine = Tables['payment_items']['Row']
 

@@ -3,12 +3,12 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 
 export const PAID_TWICE = 'Paid Twice'
 
-/** Money that is in, or that a customer owes. One that is awaited or has failed leaves the sale to another payment. */
+/** Money that the shop has, or that a customer owes. A payment that is pending or has failed does not count. */
 const pays = "lower(payment_status) IN ('completed', 'success', 'paid', 'partial', 'unpaid')"
 
 /**
- * Two payments for one sale may come in the same moment, as when a phone pays while the cashier takes cash. Asked in the
- * transaction that stores a payment, so that one of them is the first, whatever is cut off in between.
+ * A phone may pay for a sale while the cashier takes cash for it. Call this in the transaction that stores the payment:
+ * then exactly one of the two is the first.
  */
 export async function isSecondPayment(
   tx: SqliteConnection,

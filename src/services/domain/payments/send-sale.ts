@@ -7,9 +7,11 @@ import { markLocalPaymentSynced, syncPendingOfflinePayments } from './offline-pa
 import type { RecordedPayment } from './payment-record'
 import { type StoredLine, type StoredPayment, toSentLine, toSentPayment } from './sale-payload'
 import { waitingLinks, type WithWaitingLinks } from './waiting-links'
-import { findSignedInUser } from '@/services/platform/push-pending'
+import { findSignedInUser } from '@/services/platform/sending'
 
-/** Fails when it cannot be read: a plain query would answer no lines then, and the sale would go without them. */
+/**
+ * In a transaction, a failed read throws. A plain query would answer no lines, and the sale would be sent without them.
+ */
 const readSale = (id: number) =>
   writeTransaction(async (tx) => ({
     payment: await tx.first<StoredPayment & WithWaitingLinks>(
@@ -20,13 +22,13 @@ const readSale = (id: number) =>
   }))
 
 /**
- * Sends a sale that is kept on this device: the payment, its lines and its parts in one request, so that the backend has
- * all of it or nothing. It knows the sale by its client transaction id: repeated, also by a sync run, it stays one.
+ * Sends a saved sale, its lines and its parts in one request, so that the backend has all of it or nothing. By the
+ * client transaction id the backend stores it once, however often it is sent.
  */
 export async function sendSale({ id }: RecordedPayment): Promise<RecordedPayment> {
   const { payment, lines } = await readSale(id)
   const userId = await findSignedInUser()
-  // The backend gives what it is sent to whoever is signed in.
+  // The backend books a sale to whoever is signed in.
   if (!payment || !userId || payment.user_id !== userId) {
     throw new Error(
       'Online insert skipped because Supabase auth is unavailable; storing payment offline for sync',
@@ -45,8 +47,8 @@ export async function sendSale({ id }: RecordedPayment): Promise<RecordedPayment
 }
 
 /**
- * Sends the sales that a bad moment has left here. The next sync run may be hours away: it comes when the network
- * returns, and the network was never gone.
+ * Sends earlier sales that failed. After a short failure of the backend the next sync run may be hours away: it comes
+ * when the network returns, and the network was never gone.
  */
 export async function sendEarlierSales(): Promise<void> {
   try {

@@ -18,8 +18,8 @@ function roundTaxes(lines: readonly SoldLine[], isAdditive: boolean): Map<CartLi
 }
 
 /**
- * The lines as they are booked: in whole cents that come to what was paid, as the drawer and the reports have it. Lines
- * that cost something else than was paid stay as they are.
+ * Rounds the lines to whole cents that add up to what was paid. Lines that do not come to that amount at all stay as
+ * they are.
  */
 export function settleLines<Line extends SoldLine>(
   lines: readonly Line[],

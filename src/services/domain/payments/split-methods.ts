@@ -10,9 +10,25 @@ export interface SplitPaymentPart {
 }
 
 const displayLabels = [
-  ...['Voda Lipa', 'Airtel Lipa', 'Tigo Lipa', 'Halotel', 'Selcom pay', 'Airtel Money', 'M-Pesa'],
-  ...['Mixx by Yas', 'NMB', 'CRDB', 'SELCOM', 'ABSA', 'EXIM', 'DTB', 'Stanbic', 'PesaPal'],
-  ...['Piki', 'Duka Direct', 'Chat Soko'],
+  'Voda Lipa',
+  'Airtel Lipa',
+  'Tigo Lipa',
+  'Halotel',
+  'Selcom pay',
+  'Airtel Money',
+  'M-Pesa',
+  'Mixx by Yas',
+  'NMB',
+  'CRDB',
+  'SELCOM',
+  'ABSA',
+  'EXIM',
+  'DTB',
+  'Stanbic',
+  'PesaPal',
+  'Piki',
+  'Duka Direct',
+  'Chat Soko',
 ]
 
 const normalizePaymentLabel = (text?: string | null): string =>
@@ -37,7 +53,7 @@ export function normalizeSplitPaymentMethod(part: Partial<SplitPaymentPart>): st
   if (labels.some((label) => label === 'cash' || label === 'cash payment')) return 'cash'
   const named = labels.find((label) => SPLIT_PAYMENT_METHOD_LABELS.has(label))
   if (named) return SPLIT_PAYMENT_METHOD_LABELS.get(named)!
-  return commonMethods.find(([, known]) => labels.some((label) => known.includes(label)))?.[0] ?? 'others'
+  return commonMethods.find(([, names]) => labels.some((label) => names.includes(label)))?.[0] ?? 'others'
 }
 
 export const getSplitPaymentDisplayLabel = (part: Partial<SplitPaymentPart>): string | null =>

@@ -3,8 +3,8 @@ import { nextStockSequence } from '@/services/platform/database/stock-sequence'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 
 /**
- * The place of a new stock movement among those of this device, and when it happened by the backend's clock: its place
- * among those of all registers. Never before the last one, for a tablet's clock is set back, or begins anew.
+ * Numbers a new stock movement on this device, and dates it by the backend's clock to order it among those of all
+ * registers. Never earlier than the last one: a tablet's clock may be set back.
  */
 export async function placeMovement(tx: SqliteConnection, now: Date, ageMs = 0) {
   const last = await tx.first<{ happened_at: string | null }>(

@@ -50,10 +50,10 @@ export function buildTrackedCartStockRequirements(lines: readonly SaleLine[]): S
   for (const line of normalizeCartItemsForPayment(lines)) {
     const variationId = line.variation_id
     if (!variationId || !isCartItemStockTracked(line)) continue
-    const known = requirements.get(variationId)
+    const earlier = requirements.get(variationId)
     // Stock is counted in whole units.
     const quantity = Math.max(1, Math.floor(line.quantity))
-    if (known) known.quantity += quantity
+    if (earlier) earlier.quantity += quantity
     else
       requirements.set(variationId, {
         variationId,
@@ -71,11 +71,11 @@ const shortageText = ({ itemName, quantity }: SaleStockRequirement, available: n
     ? `Insufficient stock for ${itemName}. Available: ${available}, requested: ${quantity}.`
     : `${itemName} is out of stock.`
 
-/** What is on a ticket may be eaten by now, and refused it could never be paid. */
+/** What is on a ticket may be eaten already, and must be paid. */
 const mayExceedStock = (lines: readonly SaleLine[]): boolean =>
   useCheckoutSettingsStore.getState().allowOutOfStockSales || lines.some(({ ticketId }) => ticketId)
 
-/** The first that this device does not have, or does not know. */
+/** The first that is short on this device, or that it does not know. */
 async function findRefused(lines: readonly SaleLine[]) {
   if (mayExceedStock(lines)) return null
   for (const requirement of buildTrackedCartStockRequirements(lines)) {
@@ -120,8 +120,8 @@ interface Sold {
 }
 
 /**
- * Lowers the stock of what is sold and writes the stock ledger, as a part of the sale's own transaction: whatever ran
- * short since it was checked makes it throw, and then nothing of the sale is kept. Answers what is left.
+ * Lowers the stock of what is sold and writes the stock ledger, in the sale's own transaction. Throws when the stock
+ * has run short since it was checked, and then nothing of the sale is saved. Answers what is left.
  */
 export async function decrementCartVariationStock(
   tx: SqliteConnection,

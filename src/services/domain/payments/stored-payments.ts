@@ -6,8 +6,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Database, Json } from '@/types/database'
 import { parseJsonRecord } from '@/utils/json'
 
-// A recorded payment may lie on the backend, on this device, or in both places under two numbers. Only its reference
-// is the same in both.
+// A payment may be on the backend, on this device, or on both. Its id then differs, its reference is the same.
 
 type Payments = Database['public']['Tables']['payments']
 
@@ -17,13 +16,13 @@ export type PaymentRow = Payments['Row'] & {
 }
 export type PaymentChange = Payments['Update']
 
-export const fromKeptRow = (row: Row): PaymentRow => ({
+export const fromDeviceRow = (row: Row): PaymentRow => ({
   ...(row as PaymentRow),
   provider_metadata: parseJsonRecord(row.provider_metadata) as Json,
 })
 
 /** Throws when it cannot be read. */
-export async function findKeptPayment(
+export async function findDevicePayment(
   userId: string,
   by: { id: number } | { reference: string },
 ): Promise<PaymentRow | null> {
@@ -31,12 +30,12 @@ export async function findKeptPayment(
   const row = await writeTransaction((tx) =>
     tx.first<Row>(`SELECT * FROM payments WHERE user_id = ? AND ${column} = ? ORDER BY id`, [userId, value]),
   )
-  return row && fromKeptRow(row)
+  return row && fromDeviceRow(row)
 }
 
-/** The backend takes a change only when it is later than what it has, and the clock may have been set back. */
-function toKeptChange(kept: PaymentRow, { provider_metadata, ...change }: PaymentChange) {
-  const changedAt = Math.max(backendNow().getTime(), Date.parse(kept.updated_at) + 1 || 0)
+/** The backend only takes a change that is later than the last one, and the clock may have been set back. */
+function toDeviceChange(deviceCopy: PaymentRow, { provider_metadata, ...change }: PaymentChange) {
+  const changedAt = Math.max(backendNow().getTime(), Date.parse(deviceCopy.updated_at) + 1 || 0)
   const metadata = provider_metadata && JSON.stringify(provider_metadata)
   return { ...change, provider_metadata: metadata, updated_at: new Date(changedAt).toISOString() }
 }
@@ -47,21 +46,24 @@ export async function changeOnDevice(
   by: { id: number } | { reference: string },
   change: PaymentChange,
 ): Promise<boolean> {
-  const kept = await findKeptPayment(userId, by)
-  if (!kept) return false
-  const data = { ...toKeptChange(kept, change), sync_status: 'pending' }
+  const deviceCopy = await findDevicePayment(userId, by)
+  if (!deviceCopy) return false
+  const data = { ...toDeviceChange(deviceCopy, change), sync_status: 'pending' }
   return writeTransaction(async (tx) => {
-    if ((await updateRow(tx, 'payments', kept.id, data)) === 0) return false
-    await enqueue(tx, [{ table_name: 'payments', record_id: kept.id, operation: 'update', data }])
+    if ((await updateRow(tx, 'payments', deviceCopy.id, data)) === 0) return false
+    await enqueue(tx, [{ table_name: 'payments', record_id: deviceCopy.id, operation: 'update', data }])
     return true
   })
 }
 
-/** A copy that is sent again later would otherwise bring the old values back. */
+/** The copy may be sent again later, and would bring the old values back. */
 async function changeCopy(userId: string, reference: string, change: PaymentChange): Promise<void> {
   try {
-    const kept = await findKeptPayment(userId, { reference })
-    if (kept) await writeTransaction((tx) => updateRow(tx, 'payments', kept.id, toKeptChange(kept, change)))
+    const deviceCopy = await findDevicePayment(userId, { reference })
+    if (deviceCopy)
+      await writeTransaction((tx) =>
+        updateRow(tx, 'payments', deviceCopy.id, toDeviceChange(deviceCopy, change)),
+      )
   } catch (error) {
     console.warn('[payments-service] The copy on this device was not changed:', error)
   }

@@ -19,7 +19,7 @@ export function getMobilePaymentProvider(phoneNumber?: string | null): PaymentPr
   return network && { name: network.name, id: network.id }
 }
 
-export interface PushRequest {
+export interface PhoneRequest {
   api_source: string
   /** The network's name. */
   api_to: string
@@ -33,7 +33,7 @@ export interface PushRequest {
   callbackstatus?: string
 }
 
-export interface PushAnswer {
+export interface PhoneRequestAnswer {
   order_id?: string | number
   response_code?: string | number
   response_desc?: string
@@ -45,10 +45,10 @@ function addressOf(setting: string): string {
   return setting
 }
 
-export const assertPushGatewaySetUp = (): void => void addressOf(settings.tanzanianGatewayUrl)
+export const assertTanzanianGatewaySetUp = (): void => void addressOf(settings.tanzanianGatewayUrl)
 
 /** Asks the customer's phone for the payment. */
-export async function initiatePayment(request: PushRequest): Promise<PushAnswer> {
+export async function initiatePayment(request: PhoneRequest): Promise<PhoneRequestAnswer> {
   await assertPaymentPolicy('sale.card.online', request.amount)
   const { ok, status, text } = await postToGateway(addressOf(settings.tanzanianGatewayUrl), {
     ...request,
@@ -57,7 +57,7 @@ export async function initiatePayment(request: PushRequest): Promise<PushAnswer>
     reference: request.reference || generateUniqueReference(),
   })
   if (!ok) throw new Error(`Payment request failed with status ${status}`)
-  return JSON.parse(text) as PushAnswer
+  return JSON.parse(text) as PhoneRequestAnswer
 }
 
 export async function reconcilePayment(reference: string, user: string): Promise<unknown> {

@@ -15,16 +15,16 @@ interface UncountedMoney extends Omit<SaleDetails, 'cartItems' | 'saleId' | 'isM
 }
 
 /**
- * Money that somebody has to look after. It stands among the transactions, where its status keeps it out of all sums.
- * Answers as soon as it is kept on this device.
+ * Records money that is no sale and that somebody has to sort out. It is listed among the transactions, but its status
+ * leaves it out of all sums. Answers as soon as it is saved on this device.
  */
 export const recordUncountedMoney = (money: UncountedMoney): Promise<RecordedPayment> =>
-  new Promise((onKept, reject) => {
+  new Promise((onSaved, reject) => {
     const { status, reference, paymentMethod, phone, advice, ...details } = money
     makeSale({
       ...details,
       isMoneyTaken: true,
-      onKept,
+      onSaved,
       tag: 'recordUncountedMoney',
       payment: {
         reference,

@@ -7,11 +7,11 @@ import { createSingleFlight } from '@/utils/single-flight'
 import { describePayment, nameSale, titleFor } from '../cart/whose-payment'
 import { clientTxnIdOf } from './payment-record'
 import { normalizeSplitPaymentMethod } from './split-methods'
-import { findKeptPayment } from './stored-payments'
+import { findDevicePayment } from './stored-payments'
 import { recordUncountedMoney } from './uncounted-money'
 
-// Money was taken for a sale that was never finished, and the customer has a receipt for it. Whoever gives up the rest
-// cannot make it disappear.
+// A split payment may be given up after some parts were paid. That money is recorded by itself, so that it can be given
+// back.
 
 interface UnfinishedSplit {
   checkoutSessionId: string
@@ -24,11 +24,11 @@ interface UnfinishedSplit {
 
 export const splitReferenceOf = (checkoutSessionId: string): string => `SPLIT-${checkoutSessionId}`
 
-// Not a scoped key: those go at a sign-out.
+// Not a scoped key: a sign-out removes those.
 const keyOf = (userId: string) => `unfinished-splits:${userId}`
 const list = (userId: string) => kvStorage.getList<UnfinishedSplit>(keyOf(userId))
 
-/** What has become of a sale. */
+/** A reason for `giveUpSplit`. */
 export const PAID_WHOLE = 'which was then paid as a whole'
 
 const isMoney = (part: SplitPartResult) => normalizeSplitPaymentMethod(part) !== 'complimentary'
@@ -39,7 +39,7 @@ async function tell(
   why: string,
   onRead?: () => void,
 ): Promise<void> {
-  // At a sign-out, the shop's currency is forgotten.
+  // Before the first `await`: a sign-out forgets the shop's currency.
   const [taken, parts] = [formatMoney(paid), results.filter(isMoney).map(describePayment).join(' and ')]
   const whose = await nameSale(ctx?.cartItems)
   showAlert(
@@ -49,7 +49,7 @@ async function tell(
   )
 }
 
-/** Written at once: the app may end before the record is made. Answers whether there is something to be read first. */
+/** Noted at once, for the app may end before it is recorded. Answers whether the cashier is told. */
 export function giveUpSplit(
   split: UnfinishedSplit,
   onRead?: () => void,
@@ -66,8 +66,8 @@ export function giveUpSplit(
 async function record({ checkoutSessionId, userId, locationId, ctx, ...split }: UnfinishedSplit) {
   const { totalAmount, results } = split
   const reference = splitReferenceOf(checkoutSessionId)
-  // Recorded as a whole just before the app ended.
-  if (await findKeptPayment(userId, { reference })) return
+  // The whole sale was recorded, just before the app ended.
+  if (await findDevicePayment(userId, { reference })) return
   for (const [index, part] of results.entries()) {
     if (!isMoney(part)) continue
     const { amount, paymentMethod, note, paidAt, teamMemberId } = part
@@ -89,7 +89,7 @@ async function record({ checkoutSessionId, userId, locationId, ctx, ...split }: 
 
 const recording = createSingleFlight<void>()
 
-/** Also those that an earlier run has left. Never throws: what fails is kept for the next time. */
+/** Also those of an earlier run of the app. Never throws: what fails is tried again the next time. */
 export const recordUnfinishedSplits = (userId: string): Promise<void> =>
   recording.run(async () => {
     for (let next = list(userId)[0]; next; next = list(userId)[0]) {

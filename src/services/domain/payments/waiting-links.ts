@@ -1,6 +1,5 @@
-// The backend stores a sale without the customer, shift log or variation that it does not know yet. No sale is held
-// back for them. It notes how many were still on this device when it was sent, and is sent again when they have become
-// fewer: the backend then fills the gaps.
+// A sale may name a customer, shift log or variation that still waits to be sent itself. The backend then stores the
+// sale without it. The sale notes how many were missing, and is sent again when fewer are: the backend fills the gaps.
 
 const madeHere = (table: string) =>
   `SELECT record_id FROM sync_queue
@@ -14,6 +13,6 @@ export const waitingLinks = `(
      WHERE payment_id = CAST(payments.id AS TEXT) AND variation_id IN (${madeHere('pos_variations')})))`
 
 export interface WithWaitingLinks {
-  /** Counted before anything is asked of the backend: one that leaves meanwhile only costs a repeat. */
+  /** Counted before the sale is sent. A record that is sent in between only makes the sale be sent once more. */
   waiting_links?: number
 }

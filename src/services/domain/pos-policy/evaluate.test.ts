@@ -24,71 +24,71 @@ const evaluate = (over: Partial<PosRuntimeEvaluationInput>) =>
     ...over,
   })
 
-test.each<{ why: string; given: Partial<PosRuntimeEvaluationInput>; gives: [string, string, string] }>([
+test.each<{ why: string; input: Partial<PosRuntimeEvaluationInput>; expected: [string, string, string] }>([
   {
     why: 'a policy that is off restricts nothing',
-    given: { policy: undefined, lastServerVerifiedAt: null, sessionValid: false },
-    gives: ['online-verified', 'full-recovery', 'hard-recovery'],
+    input: { policy: undefined, lastServerVerifiedAt: null, sessionValid: false },
+    expected: ['online-verified', 'full-recovery', 'hard-recovery'],
   },
   {
     why: 'a connection is enough, even with a clock turned back',
-    given: { online: true, lastObservedAt: now + hours(5) },
-    gives: ['online-verified', 'instant-resume', 'online'],
+    input: { online: true, lastObservedAt: now + hours(5) },
+    expected: ['online-verified', 'instant-resume', 'online'],
   },
   {
     why: 'the last minute of the full window',
-    given: { lastServerVerifiedAt: now - hours(24) + 60_000 },
-    gives: ['offline-full', 'instant-resume', 'within-offline-window'],
+    input: { lastServerVerifiedAt: now - hours(24) + 60_000 },
+    expected: ['offline-full', 'instant-resume', 'within-offline-window'],
   },
   {
     why: 'the restricted window follows the full one at once',
-    given: { lastServerVerifiedAt: now - hours(24) },
-    gives: ['offline-restricted', 'instant-resume', 'restricted-offline-window'],
+    input: { lastServerVerifiedAt: now - hours(24) },
+    expected: ['offline-restricted', 'instant-resume', 'restricted-offline-window'],
   },
   {
     why: 'both windows are over',
-    given: { lastServerVerifiedAt: now - hours(72) },
-    gives: ['offline-blocked', 'instant-resume', 'offline-window-expired'],
+    input: { lastServerVerifiedAt: now - hours(72) },
+    expected: ['offline-blocked', 'instant-resume', 'offline-window-expired'],
   },
   {
     why: 'negative hours are no window',
-    given: { policy: { ...on, fullOfflineHours: -9, restrictedOfflineHours: 2 } },
-    gives: ['offline-restricted', 'instant-resume', 'restricted-offline-window'],
+    input: { policy: { ...on, fullOfflineHours: -9, restrictedOfflineHours: 2 } },
+    expected: ['offline-restricted', 'instant-resume', 'restricted-offline-window'],
   },
   {
     why: 'never verified',
-    given: { lastServerVerifiedAt: null },
-    gives: ['offline-blocked', 'instant-resume', 'missing-verification'],
+    input: { lastServerVerifiedAt: null },
+    expected: ['offline-blocked', 'instant-resume', 'missing-verification'],
   },
   {
     why: 'a clock may drift by five minutes',
-    given: { lastObservedAt: now + 300_000 },
-    gives: ['offline-full', 'instant-resume', 'within-offline-window'],
+    input: { lastObservedAt: now + 300_000 },
+    expected: ['offline-full', 'instant-resume', 'within-offline-window'],
   },
   {
     why: 'a clock behind the last time seen was turned back',
-    given: { lastObservedAt: now + 300_001 },
-    gives: ['offline-blocked', 'instant-resume', 'clock-rollback'],
+    input: { lastObservedAt: now + 300_001 },
+    expected: ['offline-blocked', 'instant-resume', 'clock-rollback'],
   },
   {
     why: 'so was one behind the verification',
-    given: { lastServerVerifiedAt: now + 300_001 },
-    gives: ['offline-blocked', 'instant-resume', 'clock-rollback'],
+    input: { lastServerVerifiedAt: now + 300_001 },
+    expected: ['offline-blocked', 'instant-resume', 'clock-rollback'],
   },
   {
     why: 'a cashier away for the whole idle time',
-    given: { inactivityMs: 40_000 },
-    gives: ['offline-full', 'pin-lock', 'idle-lock'],
+    input: { inactivityMs: 40_000 },
+    expected: ['offline-full', 'pin-lock', 'idle-lock'],
   },
   {
     why: 'nobody is clocked in, so nobody has to prove who he is',
-    given: { inactivityMs: 40_000, operatorActive: false },
-    gives: ['offline-full', 'instant-resume', 'within-offline-window'],
+    input: { inactivityMs: 40_000, operatorActive: false },
+    expected: ['offline-full', 'instant-resume', 'within-offline-window'],
   },
   {
     why: 'a restart reloads everything, but sales go on',
-    given: { processRestart: true, inactivityMs: 40_000 },
-    gives: ['offline-full', 'full-recovery', 'hard-recovery'],
+    input: { processRestart: true, inactivityMs: 40_000 },
+    expected: ['offline-full', 'full-recovery', 'hard-recovery'],
   },
   ...(
     [
@@ -97,14 +97,14 @@ test.each<{ why: string; given: Partial<PosRuntimeEvaluationInput>; gives: [stri
       { sessionValid: false },
       { cacheSafe: false },
     ] satisfies Partial<PosRuntimeEvaluationInput>[]
-  ).map((given) => ({
-    why: `online, ${JSON.stringify(given)} reloads everything too`,
-    given: { online: true, ...given },
-    gives: ['online-verified', 'full-recovery', 'hard-recovery'] as [string, string, string],
+  ).map((input) => ({
+    why: `online, ${JSON.stringify(input)} reloads everything too`,
+    input: { online: true, ...input },
+    expected: ['online-verified', 'full-recovery', 'hard-recovery'] as [string, string, string],
   })),
-])('the policy: $why', ({ given, gives }) => {
-  const { mode, resumeAction, reason } = evaluate(given)
-  expect([mode, resumeAction, reason]).toEqual(gives)
+])('the policy: $why', ({ input, expected }) => {
+  const { mode, resumeAction, reason } = evaluate(input)
+  expect([mode, resumeAction, reason]).toEqual(expected)
 })
 
 test('the age of the verification is told, and is never negative', () => {

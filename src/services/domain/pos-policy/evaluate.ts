@@ -1,6 +1,6 @@
 import type { LocationPosPolicy, PosRuntimeDecision } from '@/types/pos-policy'
 
-/** Of a location that has none: nothing is restricted. */
+/** For a location without a policy: nothing is restricted. */
 export const DEFAULT_LOCATION_POS_POLICY: Readonly<LocationPosPolicy> = {
   version: 1,
   enabled: false,
@@ -14,12 +14,12 @@ export const DEFAULT_LOCATION_POS_POLICY: Readonly<LocationPosPolicy> = {
   maxPendingOfflineTransactions: null,
 }
 
-/** Clocks drift and are corrected; one further back than this was turned back. */
+/** Clocks drift and are corrected. One that goes back by more than this was turned back. */
 export const POS_POLICY_CLOCK_ROLLBACK_TOLERANCE_MS = 300_000
 
 const HOUR_MS = 3_600_000
 
-/** What holds wherever the policy is off, whatever the clock and the network say. */
+/** The decision where the policy is off. */
 export const UNRESTRICTED_DECISION: Readonly<PosRuntimeDecision> = {
   mode: 'online-verified',
   resumeAction: 'full-recovery',

@@ -4,13 +4,13 @@ import { deleteRecord } from '@/services/platform/database/records'
 
 import { sendEdit } from '@/services/domain/shared/change-record'
 import { cacheRows } from '@/services/domain/shared/catalog-copies'
-import { isRefusal } from '@/services/platform/push-pending'
+import { isRefusal } from '@/services/platform/sending'
 import type { Database } from '@/types/database'
 import type { Edit } from '@/utils/changes'
 
-// What still waits in the outbox for a record goes to the backend before any later change of it. Sent ahead, an edit would
-// find no record where its making waits, and be undone by an older edit. With nothing before it, it must not wait there:
-// sent again much later, it could undo what other devices have changed.
+// An edit goes straight to the backend: in the outbox it would be sent later, perhaps over newer changes of other
+// devices. It waits there only behind an older change of the same record. Sent before that one, it would find no record
+// or be undone.
 
 type Table = 'pos_categories' | 'pos_units'
 
@@ -21,7 +21,7 @@ const hasWaitingChange = async (table: Table, id: string): Promise<boolean> => {
   return waiting.some(({ record_id }) => record_id === id)
 }
 
-/** Null when the edit has to wait. One that the backend refuses would be refused again: whoever made it is told why. */
+/** Null when the edit has to wait. Throws what the backend refuses, as it would refuse that again. */
 export async function trySendEdit<Name extends Table>(table: Name, id: string, edit: Edit<Fields<Name>>) {
   if (await hasWaitingChange(table, id)) return null
   try {
@@ -35,7 +35,10 @@ export async function trySendEdit<Name extends Table>(table: Name, id: string, e
   }
 }
 
-/** Without this, an empty answer of the backend would bring the row back from the copy on this device. */
+/**
+ * Call it when the backend has deleted the row. An empty list on the backend is read from the copies on this device,
+ * which would bring the row back.
+ */
 export async function keepAcceptedDelete(table: Table, id: string): Promise<void> {
   if (await hasWaitingChange(table, id)) await deleteRecord(table, id)
   else await safeExecuteQuery(`DELETE FROM ${table} WHERE id = ?`, [id])

@@ -1,10 +1,10 @@
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
 
-/** Capital letters and digits only: what a scanner types, and hardly anybody who looks for an item. */
+/** Tells a scanned code from typed search words: it has only capital letters and digits. */
 export const validateBarcode = (code: unknown): boolean =>
   typeof code === 'string' && /^[A-Z\d]+$/.test(code.trim())
 
-/** EAN, UPC and GTIN, by length and check digit. One in ten numbers of eight digits is one by chance, a price too. */
+/** EAN, UPC or GTIN, by length and check digit. One in ten other numbers of that length passes by chance. */
 export function isRetailCode(code: string): boolean {
   if (!/^(\d{8}|\d{12,14})$/.test(code)) return false
   const digits = [...code].reverse().map(Number)
@@ -21,7 +21,7 @@ export function formatBarcode(code?: string | null): string {
   return groups ? groups.slice(1).join('-') : trimmed
 }
 
-/** A code is stored as it was read, or formatted: it depends on the form that took it. */
+/** Some forms store a code as it was scanned, others formatted. */
 export function storedFormsOf(code: string): [string, string] {
   const digits = code.trim().replaceAll('-', '')
   const plain = formatBarcode(digits) === code.trim() ? digits : code
@@ -35,7 +35,7 @@ export interface BarcodeMatch {
   matchedVariation: ItemVariation | null
 }
 
-/** All that is sold under the code: nothing keeps two people from giving it to two things. */
+/** All that is sold under the code. Two things may have been given the same one. */
 export function findMatches(items: readonly CatalogItem[], code: string): BarcodeMatch[] {
   const forms: unknown[] = storedFormsOf(code)
   return items.flatMap((item): BarcodeMatch[] => {

@@ -129,12 +129,12 @@ describe.each([
   },
 ])('$why', ({ isSent, arrange }) => {
   test('a category is created and changed', async () => {
-    const known = await createCategory({ name: 'Drinks', description: 'Hot and cold' })
+    const drinks = await createCategory({ name: 'Drinks', description: 'Hot and cold' })
     const id = randomUUID()
     await arrange()
     expect(await createCategory({ id, name: 'Teas' })).toMatchObject({ id, name: 'Teas', is_active: true })
-    expect(await rename(known.id, 'Beverages')).toMatchObject({
-      id: known.id,
+    expect(await rename(drinks.id, 'Beverages')).toMatchObject({
+      id: drinks.id,
       name: 'Beverages',
       description: 'Hot and cold',
       is_active: true,
@@ -146,14 +146,14 @@ describe.each([
         record_id: id,
         data: { id, name: 'Teas', user_id: userId, location_id: shop },
       },
-      { operation: 'update', record_id: known.id, data: { name: 'Beverages' } },
+      { operation: 'update', record_id: drinks.id, data: { name: 'Beverages' } },
     ]
     expect(await readOutbox()).toMatchObject(isSent ? [] : waiting)
 
     goOffline()
     expect(await getCategories()).toMatchObject([{ name: 'Beverages' }, { name: 'Teas' }])
     jest.restoreAllMocks()
-    expect([(await readCategory(known.id))?.name, (await readCategory(id))?.name]).toEqual(
+    expect([(await readCategory(drinks.id))?.name, (await readCategory(id))?.name]).toEqual(
       isSent ? ['Beverages', 'Teas'] : ['Drinks', undefined],
     )
   })

@@ -177,7 +177,7 @@ async function readLocalCategoryDetails(id: string): Promise<CategoryDetails> {
   }
 }
 
-/** With its active subcategories and items. Never throws: without a category, nothing could be read. */
+/** With its active subcategories and items. Never throws: `category` is null when nothing could be read. */
 export async function getCategoryDetails(id: string): Promise<CategoryDetails> {
   console.log(`Fetching details for category: ${id}`)
   try {

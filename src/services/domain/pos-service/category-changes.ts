@@ -82,7 +82,7 @@ async function refuseLoop(id: string, parentId?: string | null) {
   }
 }
 
-/** The whole category as it is afterwards. */
+/** Gives the whole category as it is afterwards. */
 export async function updateCategory(id: string, edit: CategoryEdit): Promise<Category> {
   await refuseLoop(id, edit.changed.parent_id)
   const online = await isOnline()
@@ -102,7 +102,7 @@ export async function updateCategory(id: string, edit: CategoryEdit): Promise<Ca
 // Backend only
 
 export class CategoryInUseError extends Error {
-  /** The backend's own code for this: asking again is of no use. */
+  /** The backend's own code for a row that is in use. */
   readonly code = '23503'
   readonly usedBy: 'items' | 'subcategories'
 
@@ -130,7 +130,7 @@ export async function refuseWithSubcategories(id: string): Promise<void> {
   if (subcategories) throw new CategoryInUseError(subcategories, 'subcategories')
 }
 
-/** Only after a look that has found it empty. */
+/** Call it only for a category that was just found empty. */
 export async function deleteEmptyCategory(id: string): Promise<void> {
   const { error } = await supabase.from('pos_categories').delete().eq('id', id)
   if (error) throw new Error(`Failed to delete category: ${error.message}`)

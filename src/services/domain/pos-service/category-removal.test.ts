@@ -70,7 +70,7 @@ test('a subcategory, even an inactive one, refuses the deletion before any item 
   expect(await shop.items()).toEqual(UNTOUCHED)
 })
 
-test('a category that looked empty is kept while it has active items; inactive ones only lose it', async () => {
+test('a category that looked empty stays while it has active items; inactive ones only lose it', async () => {
   const shop = await openShop()
   await expect(removeCategory(shop.drinks, { kind: 'none' })).rejects.toThrow('with 2 items')
   expect(await shop.items()).toEqual(UNTOUCHED)

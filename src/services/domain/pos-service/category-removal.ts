@@ -12,8 +12,8 @@ import {
 import { deleteItem, softDeleteItemsBulk, updateItemCategoryBulk } from './item-changes'
 
 /**
- * What becomes of a deleted category's items. With "none" the user saw none, and no active one is touched. `shown` is how
- * many active ones the user was asked about.
+ * What happens to the items of a deleted category. "none" is for a category that looked empty: active items in it stop
+ * the deletion. `shown` is how many active items the user was asked about.
  */
 export type ItemsFate =
   | { kind: 'none' }
@@ -36,8 +36,8 @@ async function deleteItems(ids: string[], onProgress?: (share: number) => void) 
 }
 
 /**
- * Empties a category and deletes it; backend only. It refuses before it changes anything, and after a failure it
- * can be run again. An item that was ever sold is deactivated where it would be deleted.
+ * Empties a category and deletes it; backend only. It refuses before it changes anything, and after a failure it can be
+ * run again. An item that was ever sold is deactivated instead of deleted.
  */
 export async function removeCategory(id: string, fate: ItemsFate, onProgress?: (share: number) => void) {
   let [items] = await Promise.all([listItems(id), refuseWithSubcategories(id)])

@@ -15,23 +15,24 @@ export type ItemInput = Partial<Omit<CatalogItem, 'variations'>> & { variations?
 /** Items that a form has sent before: the answer may have been lost. */
 const tried = new Set<string>()
 
-const removeOthers = (itemId: string, kept: readonly { id?: string }[]) =>
+const removeOthers = (itemId: string, variations: readonly { id?: string }[]) =>
   supabase
     .from('pos_variations')
     .delete()
     .eq('item_id', itemId)
-    .not('id', 'in', `(${kept.map(({ id }) => id)})`)
+    .not('id', 'in', `(${variations.map(({ id }) => id)})`)
 
 /**
- * Backend only, with a copy on this device; the item and its variations all or nothing. The barcode goes to the
- * "Regular" variation that an item without others is given, the unit to each variation without one. Called again with
- * the same `id`, it completes the first try: what that left behind becomes what is given now.
+ * Creates the item and its variations on the backend, all or nothing, and copies them to this device. An item without
+ * variations gets one, "Regular", which takes the barcode. Called again with the same `id`, it replaces what an earlier
+ * try has stored.
  */
 export const createItem = (input: ItemInput) =>
   logFailure('Error in createItem:', async () => {
     console.log('Creating item:', JSON.stringify(input))
     const { variations = [], barcode, unit_id, ...fields } = input
-    const given = variations.length > 0 ? variations : [{ name: 'Regular', is_default: true, barcode }]
+    const variationInputs =
+      variations.length > 0 ? variations : [{ name: 'Regular', is_default: true, barcode }]
     const stock_quantity = normalizeStockQuantity(input.stock_quantity)
     const location_id = findLocationScope(input.location_id)
     const now = new Date().toISOString()
@@ -49,13 +50,13 @@ export const createItem = (input: ItemInput) =>
       stock_quantity,
       track_stock,
       location_id,
-      // A code that no size has leads to the choice between them.
-      barcode: given.some((one) => one.barcode === barcode) ? null : barcode,
+      // Scanned, a variation's code picks that variation, and the item's own code asks which one.
+      barcode: variationInputs.some((one) => one.barcode === barcode) ? null : barcode,
     }
 
-    console.log('Creating variations:', JSON.stringify(given))
+    console.log('Creating variations:', JSON.stringify(variationInputs))
     const rows = withSameFields(
-      given.map((variation, index) => ({
+      variationInputs.map((variation, index) => ({
         ...shared,
         ...toVariationRow(variation, input.track_stock, now),
         created_at: madeInTurn(index),
@@ -81,7 +82,7 @@ export const createItem = (input: ItemInput) =>
     const recipes = rows.map(({ id }, index) => ({
       variationId: id,
       loaded: [],
-      changed: toRecipeLinkSelection(given[index]?.recipes),
+      changed: toRecipeLinkSelection(variationInputs[index]?.recipes),
     }))
     await changeRecipes(
       recipes.filter(({ changed }) => changed.length > 0),

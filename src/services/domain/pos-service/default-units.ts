@@ -8,8 +8,18 @@ import { createUnits, getUnits } from './units'
 // The units that a new account starts with
 
 const systemUnitNames = new Set([
-  ...['per item', 'piece', 'box', 'pack', 'kilogram', 'gram', 'liter', 'milliliter'],
-  ...['meter', 'centimeter', 'hour', 'service'],
+  'per item',
+  'piece',
+  'box',
+  'pack',
+  'kilogram',
+  'gram',
+  'liter',
+  'milliliter',
+  'meter',
+  'centimeter',
+  'hour',
+  'service',
 ])
 
 /** Never throws. */
@@ -57,10 +67,10 @@ async function createMissingDefaults(userId: string): Promise<Unit[]> {
   return created
 }
 
-/** A new profile and the start-up may both ask at once: two answers would be every unit twice. */
+/** A new profile and the start-up may both ask at once, which would create every unit twice. */
 const creating = createSingleFlight<Unit[]>()
 
-/** Those that the user has already, if there are any. */
+/** Gives the user's units. Creates the default ones if there are none. */
 export function createDefaultUnitsForUser(userId: string): Promise<Unit[]> {
   return creating.run(() => createMissingDefaults(userId), userId)
 }

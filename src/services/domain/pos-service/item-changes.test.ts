@@ -45,7 +45,7 @@ function goOffline() {
   jest.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Network request failed'))
 }
 
-/** An item that the backend and this device know. */
+/** An item on the backend and on this device. */
 async function makeItem(input: Parameters<typeof createItem>[0] = {}): Promise<string> {
   const { id } = await createItem({ name: 'Soda', price: 1000, user_id: userId, ...input })
   await getItemById(id)
@@ -239,9 +239,9 @@ describe('updateItem', () => {
   })
 
   test('what the change leaves out stays', async () => {
-    const kept = { tile_color: '#801cfc', track_stock: false, description: 'Cold' }
-    const id = await makeItem(kept)
-    expect(await updateItem(id, anItemEdit({ name: 'Cola' }))).toMatchObject({ ...kept, name: 'Cola' })
+    const unchanged = { tile_color: '#801cfc', track_stock: false, description: 'Cold' }
+    const id = await makeItem(unchanged)
+    expect(await updateItem(id, anItemEdit({ name: 'Cola' }))).toMatchObject({ ...unchanged, name: 'Cola' })
   })
 
   test('fails when not even this device can keep it', async () => {
@@ -326,7 +326,7 @@ describe('deleteItem', () => {
       why: 'a sale names only its variation',
       line: (_: string, variation_id: string) => ({ variation_id }),
     },
-  ])('it is kept, inactive, when $why', async ({ line }) => {
+  ])('it stays, inactive, when $why', async ({ line }) => {
     const id = await makeItem()
     await sell(id, line(id, (await readItem(id))!.variations[0]!.id))
     await deleteItem(id)
@@ -357,7 +357,7 @@ describe('deleteItem', () => {
 })
 
 describe('updateItemVariation', () => {
-  test('writes what is given and empties the rest', async () => {
+  test('writes the fields that are passed and empties the rest', async () => {
     const id = await makeItem({ barcode: '123' })
     const [variation] = (await readItem(id))!.variations
     const changed = { id: variation!.id, name: 'Can', price: 700, stock_quantity: 2.5, sku: 'C-1' }

@@ -9,12 +9,12 @@ import { changeLocally } from './local-changes'
 interface ItemChange {
   ids: readonly string[]
   fields: { is_active: boolean } | { category_id: string | null }
-  /** Words for a refusal. */
+  /** For the log. */
   failure: string
   thrownAs?: string
 }
 
-/** Of different items. On the backend, or offline through the outbox. True when the backend has the changes. */
+/** The changes share no item. They go to the backend, or offline to the outbox. True when the backend has them. */
 async function changeItems(changes: readonly ItemChange[]): Promise<boolean> {
   const updated_at = new Date().toISOString()
   const isOnline = await isDeviceOnline()

@@ -83,7 +83,7 @@ test('a list read online is there offline, with its variations', async () => {
 test.each([
   { why: 'no network', arrange: () => reportNetworkState(offline) },
   {
-    why: 'reachability not yet known',
+    why: 'not sure whether it is online',
     arrange: () => reportNetworkState({ ...online, isInternetReachable: null }),
   },
   { why: 'forced offline', arrange: () => setForcedOfflineMode(true) },
@@ -205,6 +205,6 @@ test('a catalog of many items is read with few requests', async () => {
   const items = await getItems()
   expect(items).toHaveLength(1500)
   expect(request).toHaveBeenCalledTimes(3)
-  const kept = await executeSelectQuery('SELECT id FROM pos_items WHERE location_id = ?', [shop])
-  expect(kept).toHaveLength(1500)
+  const copies = await executeSelectQuery('SELECT id FROM pos_items WHERE location_id = ?', [shop])
+  expect(copies).toHaveLength(1500)
 })

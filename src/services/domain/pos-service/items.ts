@@ -19,7 +19,7 @@ export async function cacheItems(items: readonly { id: string }[], variations: r
   )
 }
 
-/** Completes the given items themselves: copying ten thousand takes longer than reading them. */
+/** Changes the items in place: copying ten thousand takes longer than reading them. */
 function addVariations(items: readonly object[], variations: readonly ItemVariation[]): CatalogItem[] {
   const found = items as CatalogItem[]
   const variationsOf = new Map(found.map(({ id }) => [id, [] as ItemVariation[]]))
@@ -140,7 +140,7 @@ async function fetchItem(id: string): Promise<CatalogItem | null> {
   return { ...item, variations: await attachRecipeMappingsToVariations(variations as ItemVariation[], links) }
 }
 
-/** As this device holds it. */
+/** From this device alone. */
 export async function findLocalItem(id: string): Promise<CatalogItem | null> {
   const row = await getRecordById('pos_items', id)
   const [item] = fromLocalRows<CatalogItem>('pos_items', row ? [row] : [])
@@ -168,7 +168,7 @@ export async function getItemById(id: string): Promise<CatalogItem | null> {
 
 // By barcode
 
-/** Then the copy on this device answers: a customer is waiting. */
+/** After this time the copy on this device answers: a customer is waiting. */
 const BARCODE_READ_MS = 4000
 
 /** Deactivated items keep active variations: only the item tells whether they are still sold. */

@@ -5,7 +5,7 @@ import { isStockLeftBySale } from '@/services/platform/database/stock-sequence'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 
-/** The same fields for all the ids: of new rows, or in place of the present ones. */
+/** Writes the same fields to all the ids, in new rows or in present ones. */
 export interface CatalogChange {
   table: 'pos_items' | 'pos_variations'
   ids: readonly string[]
@@ -16,8 +16,8 @@ export interface CatalogChange {
 }
 
 async function updateRows(tx: SqliteConnection, table: string, ids: readonly string[], fields: object) {
-  const known = await columnsOf(tx, table)
-  const stored = Object.entries(fields).filter(([field, value]) => known.has(field) && value !== undefined)
+  const columns = await columnsOf(tx, table)
+  const stored = Object.entries(fields).filter(([field, value]) => columns.has(field) && value !== undefined)
   await tx.run(
     `UPDATE ${table} SET ${stored.map(([field]) => `${field} = ?`).join(', ')}
      WHERE id IN (SELECT value FROM json_each(?))`,
@@ -25,7 +25,7 @@ async function updateRows(tx: SqliteConnection, table: string, ids: readonly str
   )
 }
 
-/** Call it before the rows are changed: each outbox row keeps what its change started from. */
+/** Call it before the rows are changed: the outbox also stores what each of them was. */
 async function toLocalChanges(tx: SqliteConnection, change: CatalogChange): Promise<LocalChange[]> {
   const { table, ids, fields, loaded, isNew } = change
   const rows = await tx.all<{ id: string }>(
@@ -54,8 +54,8 @@ async function findOvertaken(tx: SqliteConnection, changes: readonly LocalChange
 }
 
 /**
- * Changes this device's catalog, and sends the changes on through the outbox unless the backend has them
- * already. Then a failure here is no more than a stale copy, until the next refresh.
+ * Changes this device's catalog, and sends the changes through the outbox unless the backend has them. If it has, a
+ * failure here leaves only a stale copy, until the next refresh.
  */
 export async function changeLocally(changes: readonly CatalogChange[], isSent: boolean): Promise<void> {
   const sync_status = isSent ? 'synced' : 'pending'

@@ -1,7 +1,7 @@
 import type { CostMode, ItemVariation, Recipe } from '@/types/catalog'
 import { roundToCents } from '@/utils/money'
 
-/** A recipe as the editors hold it while it is chosen. */
+/** A recipe that was chosen in an editor. */
 export interface RecipeSelection {
   recipe: Pick<Recipe, 'id' | 'cost'> & Partial<Recipe>
   quantity: number

@@ -27,7 +27,7 @@ interface Costed {
   components: { quantity_required: number; item: { cost_per_unit: number | null } | null }[]
 }
 
-/** What a recipe costs, wherever it is shown: its components, or what was entered for one that has none. */
+/** A recipe costs as much as its components, or what was entered if it has none. */
 export function withCost<Row extends Costed>({ components, ...recipe }: Row): Omit<Row, 'components'> {
   const costs = components.map(
     ({ quantity_required, item }) => quantity_required * (item?.cost_per_unit ?? 0),
@@ -86,7 +86,7 @@ export async function deleteVariationRecipe(id: string): Promise<void> {
   )
 }
 
-// To be asked for beside the items, not after them: over a slow line that is half the wait
+// Start these reads together with those of the items: over a slow line, that halves the wait
 
 export const fetchLinksOfItem = (itemId: string) =>
   readAllPages(() =>
@@ -134,7 +134,7 @@ export const tellRecipesNotSaved = (error: unknown): void =>
 
 export type RecipeLinkSelection = Pick<VariationRecipeLink, 'recipe_id' | 'quantity_used'>[]
 
-/** Makes the variation's links equal to the selection. The new ones are safe before an old one goes. */
+/** Makes the variation's links equal to the selection. New links are stored before old ones are deleted. */
 export async function upsertVariationRecipes(
   variationId: string,
   selection: RecipeLinkSelection,

@@ -10,7 +10,10 @@ import type { StockMove } from '@/types/stock'
 
 export type VariationMove = StockMove & { variationId: string; locationId?: string | null }
 
-/** As a sale does it: this device's stock, the mark that keeps it, and the movement that tells the backend. */
+/**
+ * Books like a sale: it changes this device's stock, notes that in the outbox so that no refresh undoes it, and adds
+ * the movement that the backend gets.
+ */
 async function bookMove(tx: SqliteConnection, move: VariationMove, now: Date) {
   const { id, type, counted, variationId, locationId } = move
   if (await tx.first('SELECT 1 FROM inventory_movements WHERE id = ?', [id])) return
@@ -59,6 +62,6 @@ export async function moveStock(moves: readonly VariationMove[] = []): Promise<v
   await writeTransaction(async (tx) => {
     for (const move of moves) await bookMove(tx, move, new Date())
   })
-  // Kept by now: nobody waits for an answer.
+  // The moves are saved on this device, so nobody waits for the backend.
   void flushInventoryMovementsBestEffort()
 }

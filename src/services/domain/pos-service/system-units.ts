@@ -1,6 +1,6 @@
 import type { Unit, UnitCategory } from '@/types/catalog'
 
-/** A unit of the list from which owners take theirs. */
+/** A unit that owners can add to their own. */
 export interface SystemUnit extends Pick<Unit, 'name' | 'abbreviation'> {
   /** Absent in the list below. */
   id?: string

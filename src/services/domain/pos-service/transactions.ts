@@ -25,7 +25,7 @@ interface TransactionPayment {
 
 const Begun = z.object({ client_id: z.string() })
 
-async function insertLines<Given extends Line>(transaction_id: string, lines: readonly Given[]) {
+async function insertLines<SaleLine extends Line>(transaction_id: string, lines: readonly SaleLine[]) {
   const rows = lines.map(({ id, price, quantity }) => ({
     transaction_id,
     item_id: id,
@@ -43,8 +43,8 @@ async function insertLines<Given extends Line>(transaction_id: string, lines: re
 }
 
 /** Needs a backend that keeps a transaction open over several requests; any other refuses at the start. */
-export async function createTransaction<Given extends Line>(
-  lines: readonly Given[],
+export async function createTransaction<SaleLine extends Line>(
+  lines: readonly SaleLine[],
   payment: TransactionPayment,
   notes?: string | null,
   customerId?: string | null,

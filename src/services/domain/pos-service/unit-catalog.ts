@@ -27,7 +27,7 @@ async function fetchSystemUnits() {
   return data ?? []
 }
 
-/** The list to pick from. Never throws; where there is no other, it is the one built in. */
+/** The units to pick from: the built-in ones where there are no others. Never throws. */
 export async function getSystemUnitsFromDB(): Promise<SystemUnit[]> {
   const listed = (await isDeviceOnline()) ? await fetchSystemUnits() : []
   const units = listed.length > 0 ? listed : await getUnits()
@@ -37,7 +37,7 @@ export async function getSystemUnitsFromDB(): Promise<SystemUnit[]> {
 
 const sameName = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
 
-/** Those whose names the user's units do not have yet. Never throws. */
+/** The system units that the user does not have yet, by name. Never throws. */
 export async function getAvailableSystemUnits(userId: string): Promise<SystemUnit[]> {
   const [systemUnits, units] = await Promise.all([getSystemUnitsFromDB(), getUnits(userId)])
   return systemUnits.filter(({ name }) => !units.some((unit) => sameName(unit.name, name)))

@@ -53,17 +53,17 @@ describe.each([
   },
 ])('$why', ({ isSent, arrange }) => {
   test('a unit is created and changed', async () => {
-    const known = await createUnit({ ...tray, user_id: userId })
+    const existing = await createUnit({ ...tray, user_id: userId })
     const id = randomUUID()
     await arrange()
     expect(await createUnit({ ...tray, id, name: 'Crate', user_id: userId })).toMatchObject({ id })
-    expect(await updateUnit(known.id, { loaded: {}, changed: { precision: 2 } })).toMatchObject({
+    expect(await updateUnit(existing.id, { loaded: {}, changed: { precision: 2 } })).toMatchObject({
       name: 'Tray',
       precision: 2,
     })
     const waiting = [
       { table_name: 'pos_units', operation: 'insert', record_id: id, data: { name: 'Crate' } },
-      { table_name: 'pos_units', operation: 'update', record_id: known.id, data: { precision: 2 } },
+      { table_name: 'pos_units', operation: 'update', record_id: existing.id, data: { precision: 2 } },
     ]
     expect(await readOutbox()).toMatchObject(isSent ? [] : waiting)
     jest.restoreAllMocks()

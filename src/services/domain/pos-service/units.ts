@@ -25,7 +25,7 @@ import {
 type UnitTable = Database['public']['Tables']['pos_units']
 type UnitEdit = Edit<UnitTable['Update']>
 
-/** Here every unit has an owner, also those that the backend keeps for everybody. */
+/** On this device every unit has an owner, even a shared one, which has none on the backend. */
 export async function cacheUnits(units: readonly Unit[]): Promise<boolean> {
   const userId = (await getCurrentUserId()) ?? 'system'
   const copies = units.map((unit) => ({
@@ -135,11 +135,11 @@ export async function createUnits(fields: readonly UnitTable['Insert'][]): Promi
 export const createUnit = async (fields: UnitTable['Insert']): Promise<Unit> =>
   (await createUnits([fields]))[0]!
 
-/** The backend shows everybody's units, and lets nobody change them. */
+/** The backend lets nobody change a shared unit. */
 const isShared = async (id: string) =>
   Boolean((await supabase.from('pos_units').select('id').eq('id', id).is('user_id', null).maybeSingle()).data)
 
-/** On the backend, whatever the network is said to be; else here, and on the backend later. */
+/** Tries the backend even if the device seems offline. If that fails, saves the change here, to be sent later. */
 export async function updateUnit(id: string, edit: UnitEdit): Promise<Unit> {
   const sent = (await isShared(id)) ? null : await trySendEdit('pos_units', id, edit)
   if (sent) return sent

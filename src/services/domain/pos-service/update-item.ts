@@ -3,7 +3,7 @@ import { changeRecord, sendEdit } from '@/services/domain/shared/change-record'
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { getLocalVariationStock } from '@/services/platform/database/stock'
 import { isDeviceOnline } from '@/services/platform/online'
-import { isRefusal } from '@/services/platform/push-pending'
+import { isRefusal } from '@/services/platform/sending'
 import type { CatalogItem } from '@/types/catalog'
 import type { Database } from '@/types/database'
 import { type Edit, type ListChanges, listChangesBetween, NO_EDIT } from '@/utils/changes'
@@ -27,7 +27,7 @@ interface RecipeEdit {
 }
 
 export interface ItemEdit extends Edit<Tables['pos_items']['Update']> {
-  /** All that the form was opened with, and all that it has now. What is gone from them is switched off. */
+  /** All variations that the form was opened with, and all that it has now. Those that are gone are deactivated. */
   variations?: { loaded: VariationEntry[]; changed: VariationEntry[] }
   recipes?: RecipeEdit[]
   /** What was received or lost. */
@@ -53,7 +53,7 @@ export function withSameFields(entries: VariationEntry[]): VariationEntry[] {
   )
 }
 
-/** A stock that was counted here and still waits goes along: beside the newer row it would look outdated. */
+/** A stock that was counted here and still waits goes along: sent later, it would look older than the new row. */
 async function addWaitingStock({ changed }: VariationChanges): Promise<void> {
   const counted = await readWaitingCounts()
   for (const { id, changed: fields } of changed) {
@@ -77,7 +77,7 @@ async function sendItem(itemId: string, edit: ItemEdit, { added, changed }: Vari
   })
 }
 
-/** False when it has to wait. What the backend refuses would be refused again: the form says why. */
+/** False when the change has to wait. Throws what the backend refuses, for the form to show. */
 async function trySend(...update: Parameters<typeof sendItem>): Promise<boolean> {
   if (!(await isDeviceOnline())) return false
   await addWaitingStock(update[2])
@@ -96,13 +96,17 @@ async function changeHere(itemId: string, edit: ItemEdit, variations: VariationC
   const user_id = variations.added.length > 0 ? await getCurrentUserId() : null
   const changes: CatalogChange[] = [
     { table: 'pos_items', ids: [itemId], fields: edit.changed, loaded: edit.loaded },
-    // Without the item's id, a count alone would be taken for the stock that a sale has left.
-    ...variations.changed.map(({ id, changed, loaded }) => ({
-      ...({ table: 'pos_variations', ids: [id], loaded } as const),
+    // The item's id marks this as an edit: a stock alone looks like one that a sale has left, which is never sent.
+    ...variations.changed.map(({ id, changed, loaded }): CatalogChange => ({
+      table: 'pos_variations',
+      ids: [id],
+      loaded,
       fields: { ...changed, item_id: itemId },
     })),
-    ...variations.added.map((row) => ({
-      ...({ table: 'pos_variations', ids: [row.id], isNew: true } as const),
+    ...variations.added.map((row): CatalogChange => ({
+      table: 'pos_variations',
+      ids: [row.id],
+      isNew: true,
       fields: { ...row, item_id: itemId, user_id },
     })),
   ]
@@ -140,11 +144,11 @@ export const updateItem = (itemId: string, edit: ItemEdit): Promise<CatalogItem 
     const { stock_quantity: _, ...fields } = edit.changed
     const areGoodsAlone =
       Object.keys(fields).length + variations.changed.length + variations.added.length === 0
-    // They wait for no answer: over a slow line, the registers would refuse to sell them until it comes.
+    // Goods that arrive without other changes can be sold at once: booking them does not wait for the backend.
     const moving = areGoodsAlone ? moveStock(edit.stockMoves) : null
     const [isSent] = await Promise.all([trySend(itemId, edit, variations), moving])
     await changeHere(itemId, edit, variations, isSent)
     await Promise.all([moving ?? moveStock(edit.stockMoves), changeRecipes(edit.recipes ?? [], isSent)])
-    // This device knows it by now: over a slow line, the form would stay open for another answer.
+    // From this device: over a slow line, the form would stay open for another answer.
     return (await findLocalItem(itemId)) ?? getItemById(itemId)
   })

@@ -18,7 +18,7 @@ export type VariationInput = Partial<Omit<ItemVariation, 'recipes'>> & {
   cost?: unknown
   /** Not stored yet, although it has its id. */
   isNew?: boolean
-  /** Added to whatever the stock is by then, where `stock_quantity` would replace it. */
+  /** They change the stock by an amount. `stock_quantity` would undo sales that were made meanwhile. */
   stock_moves?: StockMove[]
   /** Absent: its recipes stay as they are. */
   recipes?: (Partial<VariationRecipeLink> & { quantity?: number })[]
@@ -36,10 +36,12 @@ export const sanitizeVariationForPersistence = ({
   ...row
 }: VariationInput) => row as VariationRow
 
-/** Sizes are shown in the order of their making: those of one step are made a millisecond after each other. */
+/**
+ * Variations are shown in the order of their creation. Those that are created together get times a millisecond apart.
+ */
 export const madeInTurn = (index: number): string => new Date(backendNow().getTime() + index).toISOString()
 
-/** The fields that every write of a variation settles. A stock that is not given stays as it is. */
+/** The fields that every write of a variation sets. Without a `stock_quantity`, the stock stays as it is. */
 export const toVariationRow = (variation: VariationInput, itemTracksStock: unknown, now: string) => ({
   ...sanitizeVariationForPersistence(variation),
   stock_quantity:

@@ -17,7 +17,7 @@ const settingsSchema = z.object({
   enabled: z.boolean().catch(true),
   /** In seconds; read at the start. */
   checkInterval: z.number().positive().catch(20),
-  /** Only shown: the passes keep to the default. */
+  /** Only shown in the settings: the passes use the default. */
   maxRetries: z.number().catch(2),
   onlyWhenAppActive: z.boolean().catch(true),
 })
@@ -42,7 +42,7 @@ export interface AutoReconnectStatus {
 
 type Listener = (event: PrinterReconnectionEvent) => void
 
-/** There while the service runs; a pass that outlives `stop` keeps its own. */
+/** Null while the service is stopped. A pass that still runs then keeps its own map. */
 let attempts: Map<string, { retries: number; lastAttempt: number }> | null = null
 let timer: ReturnType<typeof setInterval> | undefined
 let stops = 0

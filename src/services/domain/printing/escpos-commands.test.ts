@@ -213,14 +213,14 @@ test('a plain ticket is styled line by line', () => {
     '[C]<b>#A1</b>',
     "[C]<font size='big'><b>Table 4</b></font>",
     expect.stringMatching(/^\[L\]05\/03\/2026 \d\d.07/),
-    ...[dots, '[C]<b>Dine in</b>', dots],
+    dots,
+    '[C]<b>Dine in</b>',
+    dots,
     "[L]<font size='big'><b>1 x Unknown Item</b></font>",
-    ...[
-      '[L]    no ice',
-      '[L]    lemon',
-      dots,
-      '[L]    Prepare and serve items above',
-      '[L]    Kitchen ticket',
-    ],
+    '[L]    no ice',
+    '[L]    lemon',
+    dots,
+    '[L]    Prepare and serve items above',
+    '[L]    Kitchen ticket',
   ])
 })

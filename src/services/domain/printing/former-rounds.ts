@@ -4,8 +4,8 @@ import { checkIfTableExists, executeSelectQuery } from '@/services/platform/data
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import type { TicketLineInput } from '@/types/ticket'
 
-// An earlier version kept a list of the lines that the kitchen had, of all registers, and knew no rounds. What was ordered
-// while the register was updated must be printed, and nothing else again. Goes when no register is left to update.
+// An earlier version stored the lines that the kitchen had, and no rounds. On the first start after the update, what
+// was ordered meanwhile must be printed, and nothing twice. Goes when no register is left to update.
 
 const START = 'start'
 
@@ -14,7 +14,7 @@ interface NotedRound {
   lines: readonly (TicketLineInput & { id: string })[]
 }
 
-/** The last round that it knew is where this version goes on. Null when it has printed nothing for this location. */
+/** The last round that the earlier version has printed. Null when it has printed nothing for this location. */
 export async function findFormerPlace(
   locationId: string,
   fetchLatest: () => Promise<readonly NotedRound[]>,
@@ -28,14 +28,14 @@ export async function findFormerPlace(
   const rows = await executeSelectQuery<Record<'id' | 'what', string> & { quantity: number }>(
     'SELECT id, what, quantity FROM received_lines',
   )
-  const known = new Map(rows.map(({ id, what, quantity }) => [id, `${what} ${quantity}`]))
+  const received = new Map(rows.map(({ id, what, quantity }) => [id, `${what} ${quantity}`]))
   const last = (await fetchLatest()).find(({ lines }) =>
-    lines.some((line) => known.get(line.id) === `${lineMergeKey(toTicketLine(line))} ${line.quantity}`),
+    lines.some((line) => received.get(line.id) === `${lineMergeKey(toTicketLine(line))} ${line.quantity}`),
   )
   return { last_id: last?.id ?? 0, started_at: began.quantity }
 }
 
-/** Its unsent changes have their slips too. */
+/** What it has ordered and not sent yet is printed too: those changes count as this register's own. */
 export async function forgetFormerPlace(tx: SqliteConnection, locationId: string): Promise<void> {
   if (!(await tx.first("SELECT 1 FROM sqlite_master WHERE name = 'received_lines'"))) return
   await tx.run('DELETE FROM received_lines WHERE id = ?', [`${START} ${locationId}`])

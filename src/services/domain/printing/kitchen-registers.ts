@@ -10,7 +10,7 @@ import { withTimeLimit } from '@/utils/time'
 
 // Waiters carry phones without a printer: what they have to know is whether another register prints for the kitchen.
 
-/** One that was assigned and is gone counts: its tickets are missed. */
+/** Also true if the profile's printer was removed since: the kitchen misses its tickets. */
 const hasPrinterFor = (isMeant: (profile: PrinterProfile) => boolean): boolean =>
   usePrinterProfilesStore
     .getState()
@@ -25,7 +25,7 @@ export function describeKitchenPrinting() {
   return {
     printsTickets: isPrinting && (printTicketsOnSave || autoPrintReceivedTickets),
     printsReceivedTickets: isPrinting && autoPrintReceivedTickets,
-    // They come out of the receipt printer where the kitchen has none.
+    // Where the kitchen has no printer, web orders print on the receipt printer.
     printsWebOrders: isPrinting || hasPrinterFor((profile) => profile.function === 'receipt'),
   }
 }
@@ -34,14 +34,14 @@ const printing = z
   .object({
     printsTickets: z.boolean(),
     printsReceivedTickets: z.boolean(),
-    /** Older versions do not tell, and take them in any case. */
+    /** Missing from older versions, which always print them. */
     printsWebOrders: z.boolean().optional(),
   })
   .catch({ printsTickets: false, printsReceivedTickets: false })
 
 /** While somebody waits for a notice. */
 const PATIENCE_MS = 1000
-/** The kitchen has a register's slips all evening, also when that has been switched off since. */
+/** A register that was switched off this evening counts too: the kitchen has its slips. */
 const EVENING_MS = 12 * 3_600_000
 /** Registers tell of themselves every minute. */
 const RUNNING_MS = 300_000

@@ -5,8 +5,8 @@ import { messageOf } from '@/utils/errors'
 
 import { isDefaultVariation } from './kitchen-auto-printer/lines'
 import { layOut } from './delivery'
-import { dropPrintJobs, keepPrintJobs } from './kept-jobs'
-import { markAsPossibleCopy } from './kept-jobs/copy-mark'
+import { dropPrintJobs, addPrintJobs } from './waiting-jobs'
+import { markAsPossibleCopy } from './waiting-jobs/copy-mark'
 import type { AlsoWrite } from './own-rounds'
 import { printReceiptByFunction, receiptText, requirePrinterOf, requireProfileId } from './print-routing'
 import { createReceiptDataFromPayment, type ReceiptData } from './receipt-data'
@@ -60,7 +60,7 @@ function toOnlineOrderReceipt(
   }
 }
 
-/** What kept it from printing at once; it is kept then. Throws when the kitchen has no printer. */
+/** Null when it has printed, else why it has to wait. Throws when the kitchen has no printer. */
 async function printInKitchen(
   signature: string,
   receipt: ReceiptData,
@@ -70,12 +70,14 @@ async function printInKitchen(
   const profileId = await requireProfileId('kitchen_ticket')
   const text = layOut(receiptText(receipt), await requirePrinterOf(profileId))
   const title = ['Online order', receipt.customerName].filter(Boolean).join(' - ')
-  const [printing] = await keepPrintJobs([{ profileId, ticketId, title, signature, text }], alsoWrite)
+  const [printing] = await addPrintJobs([{ profileId, ticketId, title, signature, text }], alsoWrite)
   const outcome = await printing
   return outcome?.status === 'waiting' ? outcome.reason : null
 }
 
-/** In the kitchen, or else on the receipt printer. Throws when neither takes it now; the kitchen's prints it later. */
+/**
+ * Prints in the kitchen, else on the receipt printer. Throws when neither prints now: the kitchen's prints it later.
+ */
 async function printOnlineOrder(
   order: OnlineOrder,
   printItems: readonly OnlineOrderPrintItem[],
@@ -92,14 +94,14 @@ async function printOnlineOrder(
     '[OnlineOrderAutoPrinter] kitchen_ticket profile failed, falling back to default printer',
     obstacle,
   )
-  const kept = usePrintJobsStore.getState().jobs.filter((job) => job.signature === signature)
+  const waiting = usePrintJobsStore.getState().jobs.filter((job) => job.signature === signature)
   // A kitchen printer that has run out of paper halfway prints the rest when it has some.
-  const isInKitchenToo = kept.some(({ isSent }) => isSent)
+  const isInKitchenToo = waiting.some(({ isSent }) => isSent)
   await printReceiptByFunction(receipt, undefined, isInKitchenToo ? markAsPossibleCopy : undefined)
-  await dropPrintJobs(kept.map((job) => job.id))
+  await dropPrintJobs(waiting.map((job) => job.id))
 }
 
-/** Whether there is one on this register, in order or not. */
+/** Whether this register has a printer for online orders, working or not. */
 async function hasPrinter(): Promise<boolean> {
   for (const name of ['kitchen_ticket', 'receipt'] as const) {
     const printer = await requireProfileId(name)

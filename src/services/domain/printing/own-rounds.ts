@@ -3,19 +3,21 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 
 export type AlsoWrite = (tx: SqliteConnection) => Promise<void>
 
-/** What this register prints itself, until that is written down: the backend's feed may be quicker than its answer. */
+/**
+ * Rounds that this register prints itself and has not stored yet. The feed may be quicker than the backend's answer.
+ */
 const underWay = new Set<string>()
 
 export const noteOwnRound = (changeId: string) => void underWay.add(changeId)
 
-/** To be written with its slips: if the register is killed before, they are printed as those of an arrival. */
+/** Write it in the transaction of the slips. If the app ends before, they print like another register's round. */
 export const writeOwnRound =
   (changeId: string): AlsoWrite =>
   async (tx) => {
     await tx.run('INSERT OR IGNORE INTO own_rounds (change_id) VALUES (?)', [changeId])
   }
 
-/** Whoever charges here what was never sent prints it by hand. */
+/** Sales of this register count too: what was charged without an order before is printed by hand. */
 export async function findOwn(changeIds: readonly string[]): Promise<Set<string>> {
   const ids = JSON.stringify(changeIds)
   const rows = await executeSelectQuery<{ id: string }>(

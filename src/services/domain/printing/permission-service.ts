@@ -137,7 +137,7 @@ export const PermissionService = {
   requestThermalPrinterPermissions: async () =>
     toResult(await requestLocationPermission(), await requestBluetoothPermissions()),
 
-  /** Only looks. */
+  /** Asks for nothing. */
   async checkPermissionStatus() {
     const bluetooth = await lookUp(getRuntimeBluetoothPermissions(getApiLevel()))
     return toResult(await hasLocation(), bluetooth.every(Boolean))

@@ -111,7 +111,7 @@ export interface ReceiptDataInput extends Pick<
 function toReceiptItem(line: ReceiptInputLine): ReceiptItem {
   const quantity = line.quantity || 1
   const unitPrice = (line.customPrice ?? line.price ?? 0) + (line.modifiersTotal ?? 0)
-  // A total of 0 is a price: the line was given away.
+  // A total of 0 is a price: the line was free.
   const total = line.totalPrice ?? unitPrice * quantity
   return {
     name: line.itemName || line.name || 'Unknown Item',

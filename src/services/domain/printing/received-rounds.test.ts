@@ -2,7 +2,7 @@ import { changeElsewhere, loseNextAnswer, setUpTicketShop } from '@test/ticket-s
 
 import { randomUUID } from 'node:crypto'
 
-import { holdAnswers } from '@test/held-answers'
+import { holdAnswers } from '@test/late-answers'
 import { goOffline, goOnline } from '@test/owner-session'
 import { until } from '@test/until'
 import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
@@ -186,7 +186,7 @@ test('what has only moved is no new work; what was ordered before that is', asyn
   expect(told).toEqual([])
 })
 
-test('what this register has ordered is not printed as an arrival, unless it was killed before its slips were kept', async () => {
+test('what this register has ordered is not printed as an arrival, unless it was killed before its slips were stored', async () => {
   await look()
   const [changeId, killed] = [randomUUID(), randomUUID()]
   noteOwnRound(changeId)

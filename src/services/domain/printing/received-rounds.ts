@@ -15,17 +15,17 @@ import { withoutNoise } from '@/utils/numbers'
 import { findFormerPlace, forgetFormerPlace } from './former-rounds'
 import { type AlsoWrite, findOwn } from './own-rounds'
 
-// The backend notes what each change of a ticket has ordered, and tells of it with all that a slip needs. The register
-// that prints for the others goes by that, and reads on from where it was when it has missed something.
+// A round is what one change of a ticket has ordered. The backend stores it with all that a slip needs, and tells the
+// registers. The one that prints for the others follows that, and reads what it has missed.
 
 type Tables = Database['public']['Tables']
 
-/** As it was called when this was ordered. */
+/** The ticket's names when the round was ordered. */
 export type RoundTicket = Pick<
   TicketWithItems,
   'id' | 'ticket_name' | 'ticket_code' | 'customer_name' | 'created_by_name' | 'created_at'
 > & {
-  /** Only of one that was taken by a register without a printer. */
+  /** Only for a web order that was taken by a register without a printer. */
   web_order: Tables['menu_order_inquiries']['Row'] | null
 }
 
@@ -35,15 +35,15 @@ type NotedLine = TicketLineInput & { id: string; before: TicketLineInput | null 
 export interface NotedRound extends Omit<Tables['ticket_rounds']['Row'], 'ticket' | 'lines'> {
   ticket: Omit<RoundTicket, 'id'>
   lines: NotedLine[]
-  /** As it is by now. Missing on one that was heard of just now. */
+  /** The ticket's status by now. Missing on rounds from the feed. */
   saved_orders?: Pick<Tables['saved_orders']['Row'], 'status' | 'void_reason_code'> | null
 }
 
-/** Of a dish that was asked for before. */
+/** A change of a dish that was ordered before. */
 export interface DishChange {
   ticket: RoundTicket
   line: TicketLine
-  /** Taken off, or so many of it. Otherwise it has another note or other options. */
+  /** True when `quantity` of it were taken off, false when its note or options have changed. */
   isLess: boolean
   quantity: number
 }
@@ -52,7 +52,7 @@ export interface Round {
   ticket: RoundTicket
   /** With the quantity that was added. */
   lines: TicketLine[]
-  /** All that were changed, with all that they have by now. */
+  /** All changed lines, with their full quantity. */
   whole: TicketLine[]
   isFirst: boolean
   changeId: string
@@ -61,7 +61,7 @@ export interface Round {
 
 export interface RoundsPrinter {
   isWanted: (ticket: RoundTicket, startedAt: number) => boolean
-  /** Calls `alsoWrite` in the transaction that keeps the print. */
+  /** Calls `alsoWrite` in the transaction that stores the slips. */
   print: (round: Round, alsoWrite: AlsoWrite) => Promise<unknown>
   tell: (changes: DishChange[]) => void
 }
@@ -90,21 +90,23 @@ async function start(locationId: string): Promise<Place> {
   }
   await writeTransaction(async (tx) => {
     await tx.run('INSERT INTO read_rounds (location_id, last_id, started_at) VALUES (?, ?, ?)', [
-      ...[locationId, place.last_id, place.started_at],
+      locationId,
+      place.last_id,
+      place.started_at,
     ])
     await forgetFormerPlace(tx, locationId)
   })
   return place
 }
 
-/** What is asked for beside the dish. */
+/** The note and the options of a line. */
 const wishOf = (line: TicketLineInput) => lineMergeKey(line).split('|').slice(2).join('|')
 
 function readRound({ ticket_id, ticket: names, lines: noted, ...round }: NotedRound) {
   const ticket = { ...names, id: ticket_id }
-  const read = noted.map(({ before, ...given }) => {
-    const line = toTicketLine(given)
-    const isOther = before !== null && line.quantity > 0 && wishOf(before) !== wishOf(given)
+  const read = noted.map(({ before, ...after }) => {
+    const line = toTicketLine(after)
+    const isOther = before !== null && line.quantity > 0 && wishOf(before) !== wishOf(after)
     return { line, isOther, more: withoutNoise(line.quantity - (before?.quantity ?? 0)) }
   })
   // A dish that was taken off and tapped anew is the same to the kitchen.
@@ -126,17 +128,17 @@ function readRound({ ticket_id, ticket: names, lines: noted, ...round }: NotedRo
   return { changes, round: { ticket, lines, whole, isFirst, changeId, orderedAt } }
 }
 
-/** Food that was ordered longer ago, on a ticket that is closed by now, has been asked for. */
+/** Food of a closed ticket that was ordered longer ago is not printed: guests have asked for it by then. */
 const ASKED_FOR_MS = 1_800_000
 
-/** After a merge it is wanted on the other ticket. */
+/** Food of a merged ticket is still wanted: it is on the other one. */
 function isStillWanted({ created_at, saved_orders: ticket }: NotedRound): boolean {
   if (!ticket || !isClosedStatus(ticket.status)) return true
   if (isVoidedStatus(ticket.status) && ticket.void_reason_code !== 'merged') return false
   return Date.parse(created_at) > +backendNow() - ASKED_FOR_MS
 }
 
-/** Those that came after the last one, if these are all. */
+/** The rounds after `lastId`. Null when some are missing. */
 function findNext(heard: readonly NotedRound[], lastId: number): readonly NotedRound[] | null {
   const next = heard.filter(({ id }) => id > lastId)
   // The feed leaves out what is too long for it.
@@ -148,7 +150,7 @@ function findNext(heard: readonly NotedRound[], lastId: number): readonly NotedR
 
 const passes = createTaskQueue()
 
-/** Prints those that were not printed yet. False when some are missing between. */
+/** Prints the rounds that were not printed yet. False when some are missing between. */
 const printRounds = (
   locationId: string,
   { isWanted, print, tell }: RoundsPrinter,
@@ -172,7 +174,7 @@ const printRounds = (
       const isNew = round.lines.length > 0 && !own.has(round.changeId)
       if (isNew && !isStillWanted(noted)) for (const line of round.lines) unprinted.add(line.id)
       else if (isNew && (!round.isFirst || isWanted(round.ticket, place.started_at)))
-        // No longer than until its slips are kept: a printer may be off.
+        // Wait until the slips are stored, not until they are printed: the printer may be off.
         await new Promise<void>((resolve) => {
           const writeAndGoOn: AlsoWrite = (tx) => write(tx).then(resolve)
           void print(round, writeAndGoOn).finally(resolve)
@@ -185,10 +187,9 @@ const printRounds = (
   })
 
 /**
- * Prints what other registers have ordered at a location since the last round that was printed, also when the app was
- * closed meanwhile, nobody was signed in, or the register looked at another location. What came before the first look is
- * left alone. Tells what was changed of a dish that was ordered before. Asks the backend only for what is missing between
- * the last one and those that were `heard` of.
+ * Prints what other registers have ordered at a location since the last printed round, also while the app was closed.
+ * What was ordered before the first call is left alone. `tell` gets the changes of dishes that were ordered before.
+ * `heard` are rounds from the feed: the backend is asked only when some are missing.
  */
 export async function printReceivedRounds(
   locationId: string,
@@ -198,7 +199,7 @@ export async function printReceivedRounds(
   if (await printRounds(locationId, printer, (lastId) => findNext(heard, lastId))) return
   if (!(await mayBeOnline())) return
   const { last_id } = await passes(async () => (await findPlace(locationId)) ?? start(locationId))
-  // Out of turn: over a slow line one look begins before the last one is answered.
+  // Not in the queue: over a slow line, one read begins before the last one is answered.
   const read = await readAll(() => selectRounds(locationId).gt('id', last_id).order('id'))
   await printRounds(locationId, printer, (lastId) => read.filter(({ id }) => id > lastId))
 }
@@ -215,7 +216,7 @@ export const followReceivedRounds = (locationId: string, printer: RoundsPrinter)
     name: `received-rounds-${locationId}`,
     tables: [{ table: 'ticket_rounds', filter: `location_id=eq.${locationId}`, event: 'INSERT' }],
     collectMs: 0,
-    // What is heard of does not wait for a read that is under way.
+    // Rounds from the feed do not wait for a read that is under way.
     onBurst: ({ changes, mayHaveMissed }) => {
       const heard = changes.map((change) => change.new as unknown as NotedRound)
       void lookForRounds(locationId, printer, mayHaveMissed ? [] : heard)
@@ -223,12 +224,12 @@ export const followReceivedRounds = (locationId: string, printer: RoundsPrinter)
   })
 
 const FIRST_WAIT_MS = 2000
-/** Should a read have failed, or the feed have died without a word. */
+/** Never stops: a read may have failed, or the feed may have ended unnoticed. */
 const LONGEST_WAIT_MS = 30_000
 
 /**
- * After an outage the registers send one after another what was ordered in it, and the feed takes its time to come back: so
- * there is a look every few seconds, and then ever more rarely. Gives the function that ends this.
+ * After an outage, the registers send their orders one by one and the feed comes back late. So this looks every few
+ * seconds, then more and more rarely. Gives the function that ends this.
  */
 export function keepLookingForRounds(locationId: string, printer: RoundsPrinter): () => void {
   let timer: ReturnType<typeof setTimeout>
@@ -240,6 +241,6 @@ export function keepLookingForRounds(locationId: string, printer: RoundsPrinter)
   return () => clearTimeout(timer)
 }
 
-/** Switched off, it starts with what comes after it is switched on again. */
+/** For a register that no longer prints for others. Switched on again, it starts with new orders. */
 export const forgetReceivedRounds = (): Promise<void> =>
   passes(async () => void (await writeTransaction((tx) => tx.run('DELETE FROM read_rounds'))))

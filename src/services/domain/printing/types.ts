@@ -2,7 +2,7 @@ interface PrinterBase {
   /** "bt:<ADDRESS>" or "net:<ip>:<port>". */
   id: string
   name: string
-  /** As last known. */
+  /** After the last print or check. */
   isConnected: boolean
   savedAt?: Date
   updatedAt?: Date

@@ -90,7 +90,7 @@ test('a change that the backend refuses is a failure, and does not stay', async 
   expect(await getProfile(user)).toMatchObject(shop)
 })
 
-test('a new business gets its units, and is known to the offline sign-in', async () => {
+test('a new business gets its units, and the offline sign-in its profile', async () => {
   await storeAuthDataInSQLite({ id: user })
   expect(await initializeNewUser(user, shop)).toMatchObject({ id: user, ...shop })
   expect(await createDefaultUnitsForUser(user)).toHaveLength(6)

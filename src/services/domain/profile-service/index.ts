@@ -1,5 +1,5 @@
 import { isDeviceOnline } from '@/services/platform/online'
-import { findSignedInUser, isRefusal } from '@/services/platform/push-pending'
+import { findSignedInUser, isRefusal } from '@/services/platform/sending'
 import {
   ensureDatabaseReady,
   executeSelectQuery,
@@ -17,7 +17,7 @@ import type { BusinessProfile } from '@/types/profile'
 
 import { preferFetched } from '@/services/domain/shared/backend-reads'
 import { cacheRows } from '@/services/domain/shared/catalog-copies'
-import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
+import { fetchIfChanged } from '@/services/domain/shared/list-sums'
 import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
 import { messageOf } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
@@ -28,7 +28,7 @@ import { createSingleFlight } from '@/utils/single-flight'
 export type ProfileChanges = Partial<Omit<BusinessProfile, 'id' | 'created_at' | 'updated_at'>>
 type StampedChanges = ProfileChanges & { updated_at: string }
 
-/** `success` alone when the backend took the change and this device could not. */
+/** Only `success` when the backend has the change, but this device could not save it. */
 export type SavedProfile = Partial<BusinessProfile> & { success?: true }
 
 const findCopy = (userId: string) => getRecordById<BusinessProfile>('profiles', userId)
@@ -59,7 +59,7 @@ async function sendChanges(userId: string, changes: StampedChanges): Promise<unk
   return error
 }
 
-/** "refused" when the backend will never take what was changed here: its own values hold again. */
+/** "refused" when the backend will never take the change: then its own values count again. */
 async function sendWaitingChanges(userId: string): Promise<'sent' | 'refused' | 'waiting'> {
   const waiting = await executeSelectQuery<SyncQueueItem>(
     `SELECT * FROM sync_queue
@@ -67,7 +67,7 @@ async function sendWaitingChanges(userId: string): Promise<'sent' | 'refused' | 
     [userId],
   )
   if (waiting.length === 0) return 'sent'
-  // After an offline start the client has no session yet, and the backend would refuse a stranger.
+  // After an offline start the client has no session yet, and the backend would refuse the change.
   if ((await findSignedInUser()) !== userId) return 'waiting'
 
   const changes = Object.assign({}, ...waiting.map((item) => JSON.parse(item.data ?? '{}')))
@@ -111,7 +111,7 @@ const fetchProfile = (userId: string): Promise<BusinessProfile[] | null> =>
     () =>
       inTurn(async () => {
         if ((await sendWaitingChanges(userId)) === 'waiting') return null
-        const found = await fetchUnlessKept({
+        const found = await fetchIfChanged({
           lists: ['profiles'],
           fetch: () => readBackend(userId),
           readCopies: async () => withoutSyncStatus(await findCopy(userId)),
@@ -122,8 +122,8 @@ const fetchProfile = (userId: string): Promise<BusinessProfile[] | null> =>
   )
 
 /**
- * For a register that is loaded anew. Throws when neither the backend nor this device can tell: null would have the
- * owner set up a business that exists.
+ * For the start of a register. Throws when neither the backend nor this device can tell: after null, the owner would
+ * have to set up a business that exists.
  */
 export async function loadProfile(userId: string): Promise<BusinessProfile | null> {
   await ensureDatabaseReady()
@@ -149,7 +149,7 @@ export async function getProfile(userId?: string | null): Promise<BusinessProfil
 
 // Writing
 
-/** Null when the change was not kept: nothing could be written, or the backend refused it. */
+/** Null when the change could not be saved anywhere, or the backend refused it. */
 export async function updateProfile(
   userId?: string | null,
   updates?: ProfileChanges | null,

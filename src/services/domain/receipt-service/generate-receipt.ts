@@ -18,7 +18,7 @@ async function readOwnProfile(): Promise<Profile> {
   return profile
 }
 
-/** The plain layout, for the signed-in business unless another profile is given. */
+/** The plain layout, for the signed-in business if `profile` is left out. */
 export async function generateReceiptFromPayment(
   payment: ReceiptPaymentInput,
   profile?: Profile,
@@ -27,7 +27,7 @@ export async function generateReceiptFromPayment(
   return generateReceiptHTML(await createReceiptDataFromPayment(payment, business))
 }
 
-/** The enhanced layout, of nothing but what is given. */
+/** The enhanced layout, from the arguments alone. */
 export async function generateQuickReceipt(payment: ReceiptPaymentInput, profile?: Profile): Promise<string> {
   return generateEnhancedReceiptHTML(await createReceiptDataFromPayment(payment, profile ?? {}))
 }

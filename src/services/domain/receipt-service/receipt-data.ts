@@ -135,7 +135,7 @@ export function parseReceiptModifiers(stored: unknown): ReceiptModifier[] {
   })
 }
 
-/** In one line, as far as it is known. */
+/** In one line, without the parts that are empty. */
 export const addressOf = (profile: Partial<BusinessProfile> | null): string =>
   [profile?.address_line_1, profile?.address_line_2, profile?.city, profile?.postal_code]
     .filter(Boolean)

@@ -1,7 +1,7 @@
 import { format } from 'date-fns/format'
 
 import { settings } from '@/constants/settings'
-import { findSignedInUser } from '@/services/platform/push-pending'
+import { findSignedInUser } from '@/services/platform/sending'
 import { supabase } from '@/services/platform/supabase'
 import { formatCurrency } from '@/store/format-currency'
 import { escapeHtml } from '@/utils/html'

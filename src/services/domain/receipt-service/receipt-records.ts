@@ -1,5 +1,5 @@
 import { isLocalPaymentId } from '@/services/domain/payments/local-payment-id'
-import { findSignedInUser } from '@/services/platform/push-pending'
+import { findSignedInUser } from '@/services/platform/sending'
 import { supabase } from '@/services/platform/supabase'
 import type { Database, Json } from '@/types/database'
 
@@ -27,8 +27,8 @@ export async function saveReceiptRecord(
       console.log('User not authenticated, skipping receipt record save')
       return null
     }
-    const isKnown = !isLocalPaymentId(paymentId) && (await isOnBackend(paymentId))
-    if (!isKnown) {
+    const isSent = !isLocalPaymentId(paymentId) && (await isOnBackend(paymentId))
+    if (!isSent) {
       console.log(
         `[saveReceiptRecord] Payment ${paymentId} not in Supabase yet (offline), skipping receipt record`,
       )

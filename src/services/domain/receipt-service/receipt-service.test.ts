@@ -62,25 +62,25 @@ test('each receipt of a payment leaves a record, the automatic one once', async 
 })
 
 test('a sale is the same on a receipt before and after it was sent', async () => {
-  const kept = await sell()
+  const sale = await sell()
   const content = {
     amount: 2000,
-    paymentReference: kept.reference,
+    paymentReference: sale.reference,
     customerName: 'Neema',
     customerPhone: '0744',
     items: [{ name: 'Soda', variationName: 'Regular', quantity: 2, totalPrice: 2000 }],
   }
   const payments = jest.spyOn(supabase, 'from')
-  expect(await getReceiptDataByPaymentId(kept.id)).toMatchObject({ paymentId: kept.id, ...content })
-  expect(await saveReceiptRecord(kept.id)).toBeNull()
-  expect(await checkReceiptExists(kept.id)).toBe(false)
+  expect(await getReceiptDataByPaymentId(sale.id)).toMatchObject({ paymentId: sale.id, ...content })
+  expect(await saveReceiptRecord(sale.id)).toBeNull()
+  expect(await checkReceiptExists(sale.id)).toBe(false)
   expect(payments.mock.calls.flat()).not.toContain('payments')
   expect(payments.mock.calls.flat()).not.toContain('receipts')
 
-  const sent = await sendSale(kept)
+  const sent = await sendSale(sale)
   expect(await getReceiptDataByPaymentId(sent.id)).toMatchObject({ paymentId: sent.id, ...content })
   goOffline()
-  expect(await getReceiptDataByPaymentId(kept.id)).toMatchObject(content)
+  expect(await getReceiptDataByPaymentId(sale.id)).toMatchObject(content)
 })
 
 test('a receipt names the business of whoever is signed in, offline too', async () => {

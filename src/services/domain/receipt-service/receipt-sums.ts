@@ -25,12 +25,12 @@ export const includedTaxesOf = (lines: readonly TaxedLine[]) => taxesOf(lines, '
 const sumOf = (rows: { amount: number }[]) => rows.reduce((sum, { amount }) => sum + amount, 0)
 
 /** The rows between a receipt's lines and its total. The cart never rounds; these add up to the cent as printed. */
-export function receiptSumsOf(lines: readonly TaxedLine[], total: number, givenDiscount = 0): ReceiptSums {
+export function receiptSumsOf(lines: readonly TaxedLine[], total: number, cartDiscount = 0): ReceiptSums {
   const exactSubtotal = lines.reduce((sum, { totalPrice = 0 }) => sum + totalPrice, 0)
   const exactTaxes = taxesOf(lines, 'additive')
   const takenOff = exactSubtotal + sumOf(exactTaxes) - total
-  // Not every caller names the discount.
-  const exactDiscount = takenOff - givenDiscount >= 0.01 ? takenOff : Math.min(givenDiscount, exactSubtotal)
+  // Not every caller passes the discount.
+  const exactDiscount = takenOff - cartDiscount >= 0.01 ? takenOff : Math.min(cartDiscount, exactSubtotal)
 
   const subtotal = toCents(exactSubtotal)
   let discount = toCents(exactDiscount)

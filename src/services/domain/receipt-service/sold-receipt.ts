@@ -18,8 +18,8 @@ export async function describeSale(
   profile: Partial<BusinessProfile> | null,
   cashier: ReceiptCashier | null,
 ): Promise<HtmlReceiptData> {
-  const given = [payment, ...(payment.items ?? [])]
-  const discountNames = await getDiscountNames(given.map(({ discount_id }) => discount_id))
+  const discounted = [payment, ...(payment.items ?? [])]
+  const discountNames = await getDiscountNames(discounted.map(({ discount_id }) => discount_id))
   return createReceiptDataFromPayment(payment, profile ?? {}, cashier, discountNames)
 }
 

@@ -30,16 +30,16 @@ async function findOnBackend(paymentId: number, userId: string): Promise<Receipt
   return { ...data, items }
 }
 
-interface KeptPayment extends ReceiptPaymentInput {
+interface StoredPayment extends ReceiptPaymentInput {
   customer_id: string | null
 }
 
-/** The backend's number of a sale is not the one that it has here: only the reference is the same. */
+/** A sale has another id here than on the backend. Only its reference is the same. */
 export async function findOnDevice(
   column: 'id' | 'reference',
   value: number | string,
 ): Promise<ReceiptPaymentInput | null> {
-  const [payment] = await queryRecords<KeptPayment>('payments', `${column} = ?`, [value])
+  const [payment] = await queryRecords<StoredPayment>('payments', `${column} = ?`, [value])
   if (!payment) return null
   const customer = payment.customer_id ? await getCustomerById(payment.customer_id) : null
   const items = await getPaymentItemsByPaymentId(payment.id)

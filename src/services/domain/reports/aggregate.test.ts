@@ -96,7 +96,7 @@ test.each([
     summary: { grossSales: 1000, discounts: 1000, netSales: 0, complimentary: 990, taxes: 0 },
   },
   {
-    why: 'a part of a split that was given away brings neither money nor its tax',
+    why: 'a free part of a split brings neither money nor its tax',
     sold: {
       api_source: 'SPLIT',
       amount: 900,
@@ -197,7 +197,7 @@ test('goods cost what they did when they were sold', async () => {
   expect(await costsOf({ past_costs: null })).toBe(6 * 60)
 })
 
-test('net profit is held against the expenses of the comparison window, if there are any', async () => {
+test('net profit is compared with the expenses of the comparison window, if there are any', async () => {
   const sales = [sale({ amount: 25_000 })]
   const bill = aReportBill({ amount: 5000 })
   const earlier = aReportBill({ amount: 50_000, created_at: subDays(reportNoon, 10).toISOString() })
@@ -210,7 +210,7 @@ test('net profit is held against the expenses of the comparison window, if there
 
 test.each([
   {
-    why: 'replace the local ones, as far as they are given',
+    why: 'replace the local ones, as far as the backend has any',
     row: {
       gross_sales: 1000,
       net_sales: 900,

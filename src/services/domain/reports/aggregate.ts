@@ -36,7 +36,7 @@ import {
   calculateTopCustomers,
 } from './payment-breakdowns'
 
-/** What stands before the first load has ended. */
+/** Shown until the first load has ended. */
 export const emptyFigures = (filter: ReportFilter): ReportFigures => ({
   filter,
   summary: { ...noSales, averageSale: 0 },
@@ -63,7 +63,7 @@ const withAverage = (totals: SalesTotals) => ({
 function summaryOf(totals: SalesTotals, expenses: ExpenseReportSummary): SalesReportSummary {
   const { netSales, cogs } = totals
   const netProfit = netSales - cogs - expenses.totalExpenses
-  // A filter has no earlier range of sales: only the expenses of the comparison window stand against it.
+  // The profit of the comparison window counts its expenses alone: its sales are not read.
   const previous = -expenses.previousTotalExpenses
   return {
     ...withAverage(totals),
@@ -74,7 +74,7 @@ function summaryOf(totals: SalesTotals, expenses: ExpenseReportSummary): SalesRe
 
 const afterTouches = <Result>(work: () => Result): Promise<Result> => yieldToTouches().then(work)
 
-/** The report as this device can tell it from stored rows. The sales come newest first. */
+/** Works out the report on this device. The sales come newest first. */
 export async function processDataForFilters(
   filter: ReportFilter,
   sales: readonly ReportSale[],
@@ -100,7 +100,7 @@ export async function processDataForFilters(
   const expenseSummary = calculateExpenseSummary(expenses, filter, calculatePreviousPeriodDates(place, now))
   const period = getNetSalesChartPeriod(filter)
   const isPart = filter.salesScopeType !== 'all' || place.onlyMemberId !== null
-  // What the goods have cost is none of a cashier's business.
+  // Cashiers are not shown what the goods have cost.
   if (place.onlyMemberId) totals.cogs = 0
   return {
     filter,
@@ -140,21 +140,21 @@ function findChannels(row: UnifiedSalesReport): Record<string, number> | undefin
   )
 }
 
-const totalsOf = (row: UnifiedSalesReport, known: SalesTotals): SalesTotals => ({
+const totalsOf = (row: UnifiedSalesReport, local: SalesTotals): SalesTotals => ({
   grossSales: toNumeric(row.gross_sales),
   netSales: toNumeric(row.net_sales),
-  salesCount: row.transaction_count ?? known.salesCount,
+  salesCount: row.transaction_count ?? local.salesCount,
   discounts: toNumeric(row.discounts),
-  complimentary: known.complimentary,
+  complimentary: local.complimentary,
   taxes: toNumeric(row.tax_collected),
   cogs: toNumeric(row.cogs),
 })
 
-/** What the backend's totals say alone. Without the expenses there is no profit yet. */
+/** The backend's totals alone. Without the expenses there is no profit yet. */
 export const summaryOfBackend = (row: UnifiedSalesReport): SalesReportSummary =>
   withAverage(totalsOf(row, noSales))
 
-/** The backend's totals take the place of this device's: they cover any period whole. */
+/** Replaces this device's totals by the backend's, which always cover the whole period. */
 export function withBackendTotals(local: ReportFigures, row: UnifiedSalesReport): ReportFigures {
   const { summary, itemGross, countedPayments } = local
   const totals = totalsOf(row, summary)

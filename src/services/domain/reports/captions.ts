@@ -2,7 +2,7 @@ import { format } from 'date-fns/format'
 
 import type { ReportFilter, ReportTab } from '@/types/report'
 
-/** What a file and a printout say about themselves. */
+/** The head of an exported file or a printout. */
 export const captionsOf = (filter: ReportFilter, tab: ReportTab, now: Date) => ({
   title: tab === 'expenses' ? 'Expenses Report' : 'Sales Report',
   period: filter.value,

@@ -12,7 +12,7 @@ import { roundToCents } from '@/utils/money'
 import { toNumeric } from '@/utils/numbers'
 
 import { findItemOf, netShareOf } from './line-breakdowns'
-import { beforeDiscount, givenAwayShareOf, isSuccessfulPayment, sumOf } from './values'
+import { beforeDiscount, freeShareOf, isSuccessfulPayment, sumOf } from './values'
 
 export const calculateSalesFromPaymentItems = (lines: readonly ReportLine[]): number =>
   sumOf(lines, (line) => line.total_price)
@@ -33,7 +33,7 @@ export function itemMatchesSalesScope(
     : idOf('department_id') === filter.salesScopeId
 }
 
-/** What is sold under "Drinks" mostly belongs to its subcategories. */
+/** A category contains its subcategories: most drinks are in one below "Drinks". */
 function isWithin(
   id: string | null | undefined,
   wanted: string,
@@ -48,7 +48,7 @@ function isWithin(
   return false
 }
 
-/** The sale as if nothing else had been sold with these of its lines: they bear their share of discount and payments. */
+/** The sale reduced to these of its lines, with their share of its discount and payments. */
 function withLines(sale: ReportSale, lines: ReportLine[]): ReportSale {
   if (lines.length === sale.lines.length) return sale
   const share = toNumeric(calculateSalesFromPaymentItems(lines) / calculateSalesFromPaymentItems(sale.lines))
@@ -78,15 +78,15 @@ function addSale(totals: SalesTotals, sale: ReportSale): void {
     lines.length > 0 ? calculateSalesFromPaymentItems(lines) : toNumeric(beforeDiscount(sale).amount)
   const lineDiscounts = sumOf(lines, (line) => line.discount_amount)
   const cartDiscount = toNumeric(sale.discount_amount)
-  const givenAway = givenAwayShareOf(sale)
-  const takenOff = cartDiscount + roundToCents((total - cartDiscount) * givenAway)
+  const freeShare = freeShareOf(sale)
+  const takenOff = cartDiscount + roundToCents((total - cartDiscount) * freeShare)
   const taxes = sumOf(lines, (line) => line.tax_amount)
   totals.grossSales += total + lineDiscounts
   totals.netSales += total - takenOff
   totals.discounts += lineDiscounts + takenOff
-  totals.taxes += taxes - roundToCents(taxes * givenAway)
+  totals.taxes += taxes - roundToCents(taxes * freeShare)
   totals.salesCount += 1
-  totals.complimentary += roundToCents(toNumeric(sale.amount) * givenAway)
+  totals.complimentary += roundToCents(toNumeric(sale.amount) * freeShare)
 }
 
 export const noSales: SalesTotals = {
@@ -108,7 +108,10 @@ function fold(folded: Map<string, ReportLine>, line: ReportLine, payment: Report
   folded.set(key, sum)
 }
 
-/** What a piece has cost when it was sold, or the first known cost since. By the same rule as the backend's `cost_at`. */
+/**
+ * What a piece has cost when it was sold, or the first cost recorded since. By the same rule as the backend's
+ * `cost_at`.
+ */
 function costAt(time: string, { cost_price, past_costs }: Partial<ReportVariation> = {}): number {
   if (!past_costs?.length) return toNumeric(cost_price)
   const soldAt = Date.parse(time)
@@ -116,7 +119,7 @@ function costAt(time: string, { cost_price, past_costs }: Partial<ReportVariatio
   return toNumeric(past ? past.cost : cost_price)
 }
 
-/** The one pass over all sales and their lines. It leaves the screen alive. */
+/** Passes once over all sales and their lines, in slices, so that the screen still reacts. */
 export async function countSales(sales: readonly ReportSale[], filter: ReportFilter, catalog: ReportCatalog) {
   const isFocused = narrowsLines(filter)
   const totals = { ...noSales }
@@ -135,7 +138,7 @@ export async function countSales(sales: readonly ReportSale[], filter: ReportFil
     grossPayments.push(gross)
     itemGross += soldFor
     addSale(totals, sale)
-    // The stored amount includes tax that came on top, and that bears none of the cart discount.
+    // Not the stored amount: it includes additive tax, which bears none of the cart discount.
     const goods = { ...gross, amount: soldFor }
     for (const line of lines) {
       fold(folded, line, goods)
@@ -147,9 +150,9 @@ export async function countSales(sales: readonly ReportSale[], filter: ReportFil
     totals,
     itemGross,
     countedPayments,
-    /** The same, as the breakdowns take them. */
+    /** The same payments before their cart discount, as the breakdowns take them. */
     grossPayments,
-    /** One for each variation, already net: the breakdowns then cost as much as the menu, not as the year. */
+    /** One for each variation, already net: the breakdowns then need not go through a year's lines. */
     netLines: [...folded.values()],
   }
 }

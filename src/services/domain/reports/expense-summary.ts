@@ -11,7 +11,7 @@ import { groupsOf, largestFirst, sumOf } from './values'
 type Bills = readonly ReportExpense[]
 type Period = Partial<Pick<ReportFilter, 'startDate' | 'endDate'>>
 
-/** The day on which a bill was made decides, at any hour of it. */
+/** By whole days: a bill counts at any hour of its day. */
 function billsBetween(bills: Bills, start?: Date, end?: Date): Bills {
   if (!start || !end) return bills
   const [from, to] = [startOfDay(start).getTime(), endOfDay(end).getTime()]

@@ -19,10 +19,23 @@ test('an empty period gives its description and the summary alone', async () => 
   const name = 'sales-report_2025-12-17_1200.csv'
   expect(file).toEqual({ name, title: name, mimeType: 'text/csv' })
   expect(String(content).split('\r\n')).toEqual([
-    ...['\ufeffReport Info', 'Report,Sales Report', 'Period,Today', 'Device filter,All Devices'],
-    ...['Sales filter,All Sales', 'Generated,2025-12-17 12:00', '', 'Sales Summary', 'Metric,Value'],
-    ...['Gross sales,0', 'Net sales,0', 'Discounts,0', 'Taxes,0', 'COGS,0', 'Complimentary,0'],
-    ...['Sales count,0', 'Average sale,0'],
+    '\ufeffReport Info',
+    'Report,Sales Report',
+    'Period,Today',
+    'Device filter,All Devices',
+    'Sales filter,All Sales',
+    'Generated,2025-12-17 12:00',
+    '',
+    'Sales Summary',
+    'Metric,Value',
+    'Gross sales,0',
+    'Net sales,0',
+    'Discounts,0',
+    'Taxes,0',
+    'COGS,0',
+    'Complimentary,0',
+    'Sales count,0',
+    'Average sale,0',
   ])
 })
 

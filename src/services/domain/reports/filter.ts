@@ -62,7 +62,7 @@ export function withCurrentDays(filter: ReportFilter, now: Date): ReportFilter {
   return isSameDay(endDate, filter.endDate) ? filter : { ...filter, startDate, endDate }
 }
 
-/** "Dec 21 - Dec 27, 2026 (18:00 - 23:00)" reads as if only the evenings counted. */
+/** Explains a title such as "Dec 21 - Dec 27, 2026 (18:00 - 23:00)", which reads as if only the evenings counted. */
 export function hoursNoteOf({ isAllDay, startDate, endDate }: ReportFilter): string | null {
   if (isAllDay || isSameDay(startDate, endDate)) return null
   const [from, to] = [startDate, endDate].map((time) => format(time, 'MMM dd, HH:mm'))
@@ -88,7 +88,7 @@ export function filterFromHandOver(params: FilterHandOver): ReportFilter | null 
 
 export type BusinessDays = Pick<ReportAudience, 'cutoff' | 'timezone'>
 
-/** "UTC" is what a location has that nobody gave a zone: it is counted in the device's. */
+/** A location has "UTC" until somebody chooses a zone: its days are then counted in the device's. */
 export function businessDaysOf(location?: ReportSettings | null): BusinessDays {
   const { cutoff, timezone } = getLocationReportConfig(location)
   return {

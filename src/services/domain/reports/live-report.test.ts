@@ -68,7 +68,7 @@ function open(preset: ReportPreset = 'today') {
 const asksForChanges = () =>
   requests.mock.calls.filter(([url]) => String(url).includes('/rpc/get_sales_marks')).length
 
-/** The feed is live once it has had the report ask for changes. */
+/** The feed is connected once it has made the report ask for changes. */
 async function openLive() {
   const report = open()
   stop = report.follow()
@@ -257,7 +257,7 @@ test('a report that is left open overnight tells of the new day, before its firs
   await sell(2, during('yesterday'))
   await sell(1, during('today'))
   jest.useFakeTimers({ advanceTimers: true, now: startOfToday().getTime() - 3000 })
-  // Or the clock would be taken for one that was turned back.
+  // Otherwise the clock would seem to have been turned back.
   kvStorage.remove('backend-clock')
   const report = open()
   stop = report.follow()

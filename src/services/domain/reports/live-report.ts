@@ -24,7 +24,7 @@ export interface ReportState {
   figures: ReportFigures
   /** The backend's totals for `filter`, until its figures are there. */
   firstTotals: SalesReportSummary | null
-  /** Null until a load has come through: the figures say nothing yet, though they read zero. */
+  /** Null until the first load: the zeros in the figures mean nothing before. */
   rows: ReportRows | null
   /** A full load is under way. A sale that comes in sets no flag. */
   isLoading: boolean
@@ -56,13 +56,13 @@ const idle = { isLoading: false, isRefreshing: false, isUpdating: false, progres
 const TOTALS_PATIENCE_MS = 1500
 
 /**
- * Each update asks the backend for totals, and those of a year keep it busy for seconds. The sales that come in during the
- * pause are shown together.
+ * The pause after an update, as a multiple of the time that it took: the totals of a year keep the backend busy for
+ * seconds. Sales that come in during the pause are shown together.
  */
 const PAUSE_FOR_WORK = 10
 const LONGEST_PAUSE_MS = 60_000
 
-/** The report of one audience. For another one, make another: nothing of this one can then reach it. */
+/** The report of one audience. Each audience needs its own, so that none sees another's figures. */
 export function createLiveReport(audience: ReportAudience, firstFilter: ReportFilter) {
   const store = createStore(() => stateBeforeLoad(firstFilter))
   const source = createReportSource(audience)
@@ -116,11 +116,11 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
     if (signal.aborted) return
     if (!error || store.getState().isUpdating) await show(filter, totals, signal).catch(fail)
     if (signal.aborted) return
-    // A period that could not be read must not stand as the title over the figures of another.
+    // After a failure the filter goes back to that of the figures on screen, so that the title fits them.
     store.setState((now) => ({ ...idle, error, filter: now.rows ? now.figures.filter : now.filter }))
   }
 
-  /** Turns run one after the other, and each makes those before it needless. It never fails. */
+  /** Updates run one after the other, and a new one cancels those before it. It never fails. */
   function update(flags?: Partial<ReportState>): Promise<void> {
     latest.abort()
     const { signal } = (latest = new AbortController())
@@ -130,14 +130,15 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
     return (turns = turns.then(() => takeTurn(filter, totals, signal)))
   }
 
-  /** Loads the report and keeps it up with the sales of all registers. Gives the function that ends this. */
+  /** Loads the report and updates it with the sales of all registers. Answers the function that stops this. */
   function follow(): () => void {
     let isFollowed = true
     const stopFeed = followChanges({
       name: `payments-reports-${audience.userId}`,
       tables: [{ table: 'payments', filter: `user_id=eq.${audience.userId}` }],
       async onBurst(burst) {
-        // A sale waits for its turn: in a busy hour, a long period would otherwise never be read to its end.
+        // A new sale waits until no update is under way. It would cancel the update, and in a busy hour a long period
+        // would never be read to its end.
         for (let awaited; awaited !== turns;) await (awaited = turns)
         if (!isFollowed || !source.note(burst)) return
         const startedAt = performance.now()
@@ -146,7 +147,7 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
         await pause(Math.min(LONGEST_PAUSE_MS, PAUSE_FOR_WORK * spent))
       },
     })
-    // "Today" would else stand over the sales of yesterday until the first of the new day.
+    // Otherwise "Today" would show yesterday's sales until the first sale of the new day.
     const stopDays = onEachNewDay(() => void update(), backendNow)
     source.outdateAll()
     void update()

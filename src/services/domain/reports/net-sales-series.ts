@@ -21,7 +21,7 @@ const fourHours: Buckets = {
   indexOf: (time) => Math.floor(time.getHours() / 4),
 }
 
-/** About one a week, from 4 to 12 of them, but none that begins after the end. */
+/** About one bucket a week, from 4 to 12 of them, but none that begins after the end. */
 function wholeDays(start: Date, end: Date): Buckets {
   const wanted = Math.min(Math.max(Math.ceil(differenceInDays(end, start) / 7), 4), 12)
   const dates = differenceInCalendarDays(end, start) + 1

@@ -33,7 +33,7 @@ function providerOf(payment: ReportPayment): string {
   return PROVIDER_NAMES.get(method.toLowerCase()) ?? (isComplimentary(payment) ? 'Complimentary' : method)
 }
 
-/** A split sale counts part by part. What was given away is an entry of 0. */
+/** A split sale counts part by part. A free part is an entry of 0. */
 export function calculateNetSalesByProvider(payments: readonly ReportPayment[]): Record<string, number> {
   const totals = new Map<string, number>()
   const add = (name: string, amount: number) => totals.set(name, (totals.get(name) ?? 0) + amount)

@@ -103,8 +103,8 @@ export async function withNamesFor(
   rows: ReportRows,
   audience: ReportAudience,
 ): Promise<ReportRows> {
-  const lacks = (known: { has(id: string): boolean }, ids: (string | null | undefined)[]) =>
-    ids.some((id) => id && !known.has(id))
+  const lacks = (rowsById: { has(id: string): boolean }, ids: (string | null | undefined)[]) =>
+    ids.some((id) => id && !rowsById.has(id))
   const [catalog, customerNames, teamMembers] = await Promise.all([
     lacks(
       rows.variations,
@@ -123,7 +123,7 @@ export async function withNamesFor(
   return { ...rows, ...catalog, ...(customerNames && { customerNames }), ...(teamMembers && { teamMembers }) }
 }
 
-/** Null when the backend gives none: the report then stands on this device's own sums. */
+/** Null when the backend has none: this device's own sums are shown then. */
 export async function fetchUnifiedSalesReport(
   { userId, locationId }: ReportAudience,
   start: Date,

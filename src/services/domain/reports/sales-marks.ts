@@ -6,7 +6,10 @@ import { forEachInSlices } from '@/utils/in-slices'
 
 const DAY_MS = 86_400_000
 
-/** By day of UTC, counted from 1970: how many sales, how many rows with their lines and parts, and their versions. */
+/**
+ * What the backend has of each day, by day of UTC since 1970: how many sales, how many rows with their lines and parts,
+ * and a sum that changes with any of these rows.
+ */
 export type SalesMarks = Record<string, [sales: number, entries: number, versions: number]>
 
 const salesMarks: z.ZodType<SalesMarks> = z.record(z.string(), z.tuple([z.number(), z.number(), z.number()]))
@@ -33,13 +36,13 @@ export async function fetchSalesMarks(
 
 export type SalesByDay = Map<number, ReportSale[]>
 
-/** Each day's in their order. */
+/** The sales of a day stay in their order. */
 export async function groupByDay(sales: readonly ReportSale[]): Promise<SalesByDay> {
   const days: SalesByDay = new Map()
   await forEachInSlices(sales, (sale) => {
     const day = Math.floor(Date.parse(sale.created_at) / DAY_MS)
-    const known = days.get(day)
-    if (known) known.push(sale)
+    const ofDay = days.get(day)
+    if (ofDay) ofDay.push(sale)
     else days.set(day, [sale])
   })
   return days
@@ -49,17 +52,17 @@ const countEntries = (sales: readonly ReportSale[] = []) =>
   sales.reduce((sum, { lines, parts }) => sum + 1 + lines.length + parts.length, 0)
 
 /**
- * The days on which the held sales are not those that the marks tell of. `before` was asked for before they were read.
- * Equal versions alone would not do: a sale may have come after that, been read, and be gone again. Then more rows are
- * held than the backend has.
+ * The days on which the loaded sales are not those of the backend. `before` are the marks from before they were loaded.
+ * Comparing `versions` is not enough: a sale may have been made and loaded after `before`, and deleted since. Then more
+ * rows are loaded than the backend has.
  */
-export const listChangedDays = (held: SalesByDay, before: SalesMarks, marks: SalesMarks): number[] =>
-  [...new Set([...held.keys(), ...Object.keys(marks).map(Number)])].filter((day) => {
+export const listChangedDays = (loaded: SalesByDay, before: SalesMarks, marks: SalesMarks): number[] =>
+  [...new Set([...loaded.keys(), ...Object.keys(marks).map(Number)])].filter((day) => {
     const [, entries = 0, versions] = marks[day] ?? []
-    return countEntries(held.get(day)) !== entries || before[day]?.[2] !== versions
+    return countEntries(loaded.get(day)) !== entries || before[day]?.[2] !== versions
   })
 
-/** The latest first, both ends included. Days without sales do not part their neighbours. */
+/** The latest first, both ends included. Days without sales do not interrupt a span. */
 export function spansOf(days: readonly number[], marks: SalesMarks): { from: number; to: number }[] {
   const spans: { from: number; to: number }[] = []
   const marked = Object.keys(marks).map(Number)

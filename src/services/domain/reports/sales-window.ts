@@ -17,9 +17,9 @@ export interface SalesWindow {
   from: number
   to: number
   sales: ReportSale[]
-  /** Asked for before the sales were read. Those of a day that has none are read again. */
+  /** Asked for before the sales were read. The sales of a day without marks are read again. */
   marks: SalesMarks
-  /** More was asked for than is read: `from` is where the reading stopped. */
+  /** There were too many sales to read them all: `from` is where the reading stopped. */
   isCut: boolean
 }
 
@@ -39,7 +39,10 @@ export const ownColumnsOf = ({
   ...(onlyMemberId && { team_member_id: onlyMemberId }),
 })
 
-/** The one request for sales. Lines come with their payment: never without it, and never anybody else's. */
+/**
+ * All sales are read by this request. Lines are only read with their payment, so never without it, and never anybody
+ * else's.
+ */
 const ownSales = (audience: ReportAudience) =>
   supabase
     .from('payments')
@@ -63,17 +66,17 @@ export async function fetchPayments(audience: ReportAudience): Promise<SalesWind
   return { from: isCut ? afterOldest(sales) : -Infinity, to: Infinity, sales, marks: {}, isCut }
 }
 
-/** Others of the oldest one's millisecond may be missing. */
+/** Just after the oldest sale: others of the same millisecond may be missing. */
 const afterOldest = (sales: ReportSale[]): number => timeOf(sales.at(-1)!) + 1
 
-/** A page goes on after the last sale of the one before, so that sales made meanwhile shift nothing. */
+/** Each page begins after the last sale of the one before, so that sales made meanwhile shift nothing. */
 async function* readPages(
   audience: ReportAudience,
   { from, to }: Pick<SalesWindow, 'from' | 'to'>,
   signal?: AbortSignal,
 ) {
   for (let last: ReportSale | undefined; ;) {
-    // The backend's times are finer than a millisecond.
+    // The last sale's time goes back as text, because it is finer than a millisecond.
     let page = last
       ? ownSales(audience)
           .lte('created_at', last.created_at)
@@ -102,10 +105,10 @@ export async function catchUpSales(
   { signal, onProgress, most = MOST_SALES }: Reading = {},
 ): Promise<SalesWindow> {
   const marks = await fetchSalesMarks(audience, window.from, window.to)
-  const held = await groupByDay(window.sales)
-  const changed = listChangedDays(held, window.marks, marks)
+  const loaded = await groupByDay(window.sales)
+  const changed = listChangedDays(loaded, window.marks, marks)
   if (changed.length === 0) return { ...window, marks }
-  for (const day of changed) held.delete(day)
+  for (const day of changed) loaded.delete(day)
 
   const total = changed.reduce((sum, day) => sum + (marks[day]?.[0] ?? 0), 0)
   const found: ReportSale[] = []
@@ -119,17 +122,17 @@ export async function catchUpSales(
     if (found.length >= most) break
   }
 
-  // One that was moved to another day meanwhile is there twice.
+  // A sale that was moved to another day would otherwise be there twice.
   const ids = new Set(found.map(({ id }) => id))
   const fresh = await groupByDay(found)
-  const days = [...new Set([...held.keys(), ...fresh.keys()])].sort((one, other) => other - one)
-  const sales = days.flatMap((day) => fresh.get(day) ?? held.get(day)!.filter(({ id }) => !ids.has(id)))
+  const days = [...new Set([...loaded.keys(), ...fresh.keys()])].sort((one, other) => other - one)
+  const sales = days.flatMap((day) => fresh.get(day) ?? loaded.get(day)!.filter(({ id }) => !ids.has(id)))
   if (found.length < most || found.length >= total) return { ...window, sales, marks }
   const from = afterOldest(found)
   return { ...window, from, sales: sales.filter((sale) => timeOf(sale) >= from - 1), marks, isCut: true }
 }
 
-/** Of more, as after weeks in front of the same report, only the newest 500 are kept. */
+/** When a report that stays open for weeks has more, only the newest 500 stay loaded. */
 const MOST_NEWEST = 2000
 
 export async function catchUpNewest(audience: ReportAudience, before: SalesWindow): Promise<SalesWindow> {
@@ -139,20 +142,20 @@ export async function catchUpNewest(audience: ReportAudience, before: SalesWindo
   return { ...newest, from: afterOldest(sales), sales, isCut: true }
 }
 
-/** Reads only what `known`, the period of before, lacks of it: "This Year" is a day longer every morning. */
+/** Reads only what `previous` lacks: "This Year" is a day longer every morning. */
 export const fetchPeriod = (
   audience: ReportAudience,
   { startDate, endDate }: ReportFilter,
   reading?: Reading,
-  known?: SalesWindow,
+  previous?: SalesWindow,
 ): Promise<SalesWindow> => {
   const [from, to] = [startDate.getTime(), endDate.getTime()]
   const isMeant = (sale: ReportSale) => timeOf(sale) >= from && timeOf(sale) <= to
-  const { sales = [], marks = {} } = known ?? {}
+  const { sales = [], marks = {} } = previous ?? {}
   return catchUpSales(audience, { from, to, sales: sales.filter(isMeant), marks, isCut: false }, reading)
 }
 
-/** Those of them that still exist, and are still this audience's. */
+/** Only sales that still exist, and still are this audience's. */
 export async function fetchSalesById(
   audience: ReportAudience,
   ids: readonly number[],
@@ -163,38 +166,38 @@ export async function fetchSalesById(
   return answers.flatMap(({ data }) => data)
 }
 
-/** `found` is what has become of the changed sales: a backdated one leaves one window and enters another. */
+/** `found` are the changed sales as they are now. One with a new date may leave this window, or enter it. */
 export function withChanges(
-  held: SalesWindow,
+  window: SalesWindow,
   changedIds: ReadonlySet<number>,
   found: ReportSale[],
 ): SalesWindow {
-  const sales = held.sales.filter((sale) => !changedIds.has(sale.id))
+  const sales = window.sales.filter((sale) => !changedIds.has(sale.id))
   for (const sale of found) {
     const time = timeOf(sale)
-    if (time < held.from || time > held.to) continue
+    if (time < window.from || time > window.to) continue
     const next = sales.findIndex((other) => timeOf(other) <= time)
     sales.splice(next < 0 ? sales.length : next, 0, sale)
   }
-  return { ...held, sales }
+  return { ...window, sales }
 }
 
 export const covers = ({ from, to }: SalesWindow, { startDate, endDate }: ReportFilter): boolean =>
   from <= startDate.getTime() && to >= endDate.getTime()
 
-/** For a window that `fetchPeriod` gave: reading this period would bring nothing more. */
-export const serves = (held: SalesWindow, filter: ReportFilter): boolean =>
-  covers(held, filter) || (held.isCut && held.to === filter.endDate.getTime())
+/** For a window of `fetchPeriod`: false when reading this period could bring more. */
+export const serves = (window: SalesWindow, filter: ReportFilter): boolean =>
+  covers(window, filter) || (window.isCut && window.to === filter.endDate.getTime())
 
 /** Null when the figures cover the whole period. */
 export function coverageNoteOf(
-  held: SalesWindow,
+  window: SalesWindow,
   filter: ReportFilter,
   hasBackendTotals: boolean,
 ): string | null {
-  if (covers(held, filter)) return null
-  const since = format(held.from, 'MMM dd, yyyy HH:mm')
-  const part = `only the newest ${held.sales.length.toLocaleString('en-US')} payments, from ${since} on.`
+  if (covers(window, filter)) return null
+  const since = format(window.from, 'MMM dd, yyyy HH:mm')
+  const part = `only the newest ${window.sales.length.toLocaleString('en-US')} payments, from ${since} on.`
   return hasBackendTotals
     ? `Totals cover the whole period. Details cover ${part}`
     : `Totals and details cover ${part}`

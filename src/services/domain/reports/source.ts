@@ -16,10 +16,10 @@ import {
   withChanges,
 } from './sales-window'
 
-interface Held {
+interface Loaded {
   rows: ReportRows
   newest: SalesWindow
-  /** The last period that reached back further. It is caught up with only when it is asked for. */
+  /** The last period that reached back further than `newest`. It is only updated when it is asked for. */
   period?: SalesWindow
   isPeriodCurrent: boolean
 }
@@ -33,10 +33,10 @@ interface Outdated {
 /** Beyond this, as after a register's day offline, whole days are cheaper than lists of ids. */
 const MOST_CHANGES = 500
 
-/** The rows of one audience, and what of them is out of date. Its two reads must not run at the same time. */
+/** The rows of one audience. `catchUp` and `findRowsFor` must not run at the same time. */
 export function createReportSource(audience: ReportAudience) {
   const ownColumns = Object.entries(ownColumnsOf(audience))
-  let held: Held | null = null
+  let loaded: Loaded | null = null
   let outdated: Outdated = { ids: [] }
 
   const mark = ({ lists, sales, ids = [] }: Partial<Outdated>) => {
@@ -47,7 +47,7 @@ export function createReportSource(audience: ReportAudience) {
     }
   }
 
-  async function fetchAllData(before: Held | null): Promise<Held> {
+  async function fetchAllData(before: Loaded | null): Promise<Loaded> {
     const [rows, newest] = await Promise.all([
       fetchReportRows(audience),
       before ? catchUpNewest(audience, before.newest) : fetchPayments(audience),
@@ -55,7 +55,7 @@ export function createReportSource(audience: ReportAudience) {
     return { rows, newest, period: before?.period, isPeriodCurrent: false }
   }
 
-  async function fetchSales({ rows, newest: before, period }: Held): Promise<Held> {
+  async function fetchSales({ rows, newest: before, period }: Loaded): Promise<Loaded> {
     const newest = await catchUpNewest(audience, before)
     return {
       rows: await withNamesFor(newest.sales, rows, audience),
@@ -65,7 +65,7 @@ export function createReportSource(audience: ReportAudience) {
     }
   }
 
-  async function fetchChanged(before: Held, changed: number[]): Promise<Held> {
+  async function fetchChanged(before: Loaded, changed: number[]): Promise<Loaded> {
     const { rows, newest, period } = before
     const ids = new Set(changed)
     const found = await fetchSalesById(audience, [...ids])
@@ -77,20 +77,20 @@ export function createReportSource(audience: ReportAudience) {
     }
   }
 
-  async function fetchOutdated({ lists, sales, ids }: Outdated): Promise<Held> {
-    if (lists || !held) return fetchAllData(held)
-    if (sales || ids.length > MOST_CHANGES) return fetchSales(held)
-    return ids.length > 0 ? fetchChanged(held, ids) : held
+  async function fetchOutdated({ lists, sales, ids }: Outdated): Promise<Loaded> {
+    if (lists || !loaded) return fetchAllData(loaded)
+    if (sales || ids.length > MOST_CHANGES) return fetchSales(loaded)
+    return ids.length > 0 ? fetchChanged(loaded, ids) : loaded
   }
 
   return {
     outdateAll: () => mark({ lists: true }),
 
-    /** The feed can only be narrowed to the owner. False when nothing in the burst concerns this audience. */
+    /** The feed brings all changes of the owner. False when none of them concerns this audience. */
     note({ changes, mayHaveMissed }: Burst): boolean {
       const ids = changes
         .flatMap((change) => [change.new, change.old] as Record<string, unknown>[])
-        // Under row rules the hosted backend tells only the id of a row as it was.
+        // Of a row as it was, the hosted backend only tells the id.
         .filter(
           (row) => row.id && ownColumns.every(([column, value]) => !(column in row) || row[column] === value),
         )
@@ -104,28 +104,28 @@ export function createReportSource(audience: ReportAudience) {
       const due = outdated
       outdated = { ids: [] }
       try {
-        held = await fetchOutdated(due)
+        loaded = await fetchOutdated(due)
       } catch (error) {
         mark(due)
         throw error
       }
     },
 
-    /** Reads on only when the period reaches back further than what is held. Null before the first load. */
+    /** Reads more only when the period reaches back further than what is loaded. Null before the first load. */
     async findRowsFor(
       filter: ReportFilter,
       signal: AbortSignal,
       onProgress: (progress: ReadProgress) => void,
     ) {
-      if (!held) return null
-      const { rows, newest, period, isPeriodCurrent } = held
+      if (!loaded) return null
+      const { rows, newest, period, isPeriodCurrent } = loaded
       if (covers(newest, filter)) return { rows, sold: newest }
       const reading = { signal, onProgress }
       if (!period || !serves(period, filter))
-        held.period = await fetchPeriod(audience, filter, reading, period)
-      else if (!isPeriodCurrent) held.period = await catchUpSales(audience, period, reading)
-      held.isPeriodCurrent = true
-      return { rows, sold: held.period! }
+        loaded.period = await fetchPeriod(audience, filter, reading, period)
+      else if (!isPeriodCurrent) loaded.period = await catchUpSales(audience, period, reading)
+      loaded.isPeriodCurrent = true
+      return { rows, sold: loaded.period! }
     },
   }
 }

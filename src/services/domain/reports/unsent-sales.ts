@@ -3,10 +3,7 @@ import { counted } from '@/utils/counted'
 
 import { listUnsentSales } from '../reconciliation-service'
 
-/**
- * For a file or a printout, which nobody corrects afterwards: figures come from the backend, and after an hour without a
- * network some of this register's own sales are still on their way there.
- */
+/** Notes on a file or a printout how many of this register's sales the backend's figures still lack. */
 export async function withUnsentSales(figures: ReportFigures): Promise<ReportFigures> {
   const { startDate, endDate } = figures.filter
   const unsent = (await listUnsentSales()).filter(({ created_at }) => {

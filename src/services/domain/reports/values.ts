@@ -39,16 +39,16 @@ export const saysComplimentary = (text?: string | null): boolean =>
 export const isComplimentary = (payment: ReportPayment): boolean =>
   saysComplimentary(payment.payment_method) || saysComplimentary(payment.api_source)
 
-/** What of a stored payment was given away: all of it, or some parts of a split. 1 is the whole. */
-export function givenAwayShareOf(payment: ReportPayment): number {
+/** How much of a stored payment was complimentary: 1 is all of it, less when only parts of a split were. */
+export function freeShareOf(payment: ReportPayment): number {
   if (isComplimentary(payment)) return 1
   const free = payment.parts?.filter((part) => saysComplimentary(part.payment_method)) ?? []
   return Math.min(1, toNumeric(sumOf(free, (part) => part.amount) / toNumeric(payment.amount)))
 }
 
 /**
- * The breakdowns and the chart take payments whose `amount` is still before the cart discount. It is stored after
- * it: a stored payment passes through here first.
+ * The breakdowns and the chart need an `amount` before the cart discount, but it is stored after it. This converts a
+ * stored payment.
  */
 export const beforeDiscount = (stored: ReportPayment): ReportPayment => {
   const discount = toNumeric(stored.discount_amount)

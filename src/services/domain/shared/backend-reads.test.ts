@@ -13,7 +13,7 @@ beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
 })
 
-// Whoever is shown none makes a second one, which is then charged, or printed, beside the first.
+// Shown an empty list, somebody would add the tax or printer again, and then both would count.
 test.each([
   { table: 'pos_taxes', read: getTaxes },
   { table: 'pos_discounts', required: { type: 'amount' }, read: () => discountService.getAllDiscounts() },

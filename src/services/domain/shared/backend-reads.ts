@@ -18,7 +18,7 @@ export async function readAll<Row>(makeQuery: Parameters<typeof readAllPages<Row
 
 const hasFailed = 'The copies on this device answer for the backend:'
 
-/** What the backend answers or, when it fails, the copies of it. Where there are none, the failure is thrown. */
+/** What the backend answers or, when it fails, the copies on this device. Without copies, the failure is thrown. */
 export async function orCopies<Row>(
   fetching: Promise<Row[]>,
   readCopies: () => Promise<Row[]>,
@@ -37,8 +37,8 @@ export async function orCopies<Row>(
 const patienceMs = 2000
 
 /**
- * `orCopies` where a cashier may be waiting: over a dead link copies, if there are any, answer first. Null from the
- * backend stands for a failure that is no reason to throw.
+ * `orCopies` where a cashier may be waiting: when the backend is slow, copies, if there are any, answer first. Null
+ * from the backend stands for a failure that is not thrown.
  */
 export async function preferFetched<Row>(
   fetching: Promise<Row[] | null>,
@@ -75,7 +75,7 @@ export async function againWithoutAnswer<Answer>(create: () => PromiseLike<Answe
   }
 }
 
-/** For a record made in several steps. When one fails, it goes: the next try would find it in its way. */
+/** For a record made in several steps. When one fails, the record is deleted, so that the next try can start anew. */
 export async function createWhole<Made>(
   table: 'pos_modifier_groups' | 'pos_taxes',
   id: string,
@@ -87,7 +87,7 @@ export async function createWhole<Made>(
   } catch (error) {
     const { error: left } = await supabase.from(table).delete().eq('id', id)
     if (left) console.error(`${table} ${id} may stay incomplete:`, left)
-    // The id was taken by an earlier try whose answer was lost. That record has just gone.
+    // An earlier try, whose answer was lost, had stored the record. It has just been deleted.
     else if (!isRepeat && codeOf(error) === '23505') return createWhole(table, id, create, true)
     throw error
   }

@@ -1,7 +1,7 @@
 import { LocationFallbackService } from '@/services/domain/location-fallback-service'
 import { type CatalogTableName, catalogTables } from '@/services/platform/database/catalog-tables'
 import { asSqlBoolean } from '@/services/platform/database/engine'
-import { columnsOf, givenRows, inChunks, type Row } from '@/services/platform/database/rows'
+import { columnsOf, inChunks, jsonRows, type Row } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { randomUUID } from '@/services/platform/device/random'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
@@ -17,7 +17,7 @@ export const findLocationScope = (locationId?: string | null): string | null =>
 
 // The copy on the device
 
-const keptOnConflict = ['id', 'user_id', 'created_at']
+const neverUpdated = ['id', 'user_id', 'created_at']
 
 async function upsertCopies(
   tx: SqliteConnection,
@@ -25,14 +25,16 @@ async function upsertCopies(
   rows: readonly object[],
   syncStatus: SyncStatus,
 ) {
-  const known = await columnsOf(tx, table)
-  const columns = Object.keys(rows[0] ?? {}).filter((field) => field !== 'sync_status' && known.has(field))
-  const updated = [...columns, 'sync_status'].filter((column) => !keptOnConflict.includes(column))
+  const tableColumns = await columnsOf(tx, table)
+  const columns = Object.keys(rows[0] ?? {}).filter(
+    (field) => field !== 'sync_status' && tableColumns.has(field),
+  )
+  const updated = [...columns, 'sync_status'].filter((column) => !neverUpdated.includes(column))
   const values = rows.map((row) => columns.map((column) => (row as Row)[column]))
   await tx.run(
-    `${givenRows}
+    `${jsonRows}
     INSERT INTO ${table} (${columns.join(', ')}, sync_status)
-    SELECT ${columns.map((_, index) => `row ->> ${index}`).join(', ')}, ? FROM given
+    SELECT ${columns.map((_, index) => `row ->> ${index}`).join(', ')}, ? FROM sent
     WHERE row ->> ${columns.indexOf('id')} NOT IN
       (SELECT record_id FROM sync_queue WHERE table_name = ? AND status = 'pending')
     ON CONFLICT (id) DO UPDATE SET ${updated.map((column) => `${column} = excluded.${column}`).join(', ')}`,
@@ -41,9 +43,9 @@ async function upsertCopies(
 }
 
 /**
- * Copies rows of the backend, all with the fields of the first, into the local table of the same name; fields
- * without a column there are left out. A row whose local edit still waits in the outbox stays as it is. False
- * when the copy failed, which is no reason to fail the read.
+ * Copies rows of the backend into the local table of the same name. All rows have the fields of the first, and fields
+ * without a column are left out. A row whose local edit still waits in the outbox stays as it is. False when the copy
+ * failed, which is no reason to fail the read.
  */
 export async function cacheRows(
   table: string,
@@ -63,8 +65,8 @@ export async function cacheRows(
 }
 
 /**
- * Rows of this device as the backend would answer them: flags are kept as 0 and 1 here. The given rows
- * themselves are changed, for a catalog has tens of thousands.
+ * Rows of this device as the backend would answer them: here, flags are stored as 0 and 1. Changes the rows in place,
+ * because a catalog has tens of thousands.
  */
 export function fromLocalRows<Found>(table: CatalogTableName, rows: Row[]): Found[] {
   const flags = Object.entries(catalogTables[table].flags)

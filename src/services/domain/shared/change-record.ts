@@ -12,7 +12,7 @@ import { replaceCopies } from './scope'
 
 type Tables = Database['public']['Tables']
 
-/** The column that names the record, and the one by which an entry is known. */
+/** `of` is the column with the record's id, `id` the one that identifies an entry. */
 const lists = {
   pos_tax_items: { of: 'tax_id', id: 'item_id' },
   pos_modifier_options: { of: 'group_id', id: 'id' },
@@ -33,7 +33,7 @@ type ListEdit<List extends ListTable> = {
 
 interface Outcome<Table extends keyof Tables, List extends ListTable> {
   record: Tables[Table]['Row']
-  /** Those that were named, as they are now. */
+  /** The lists that were edited, as they are now. */
   lists: { [Name in List]: Tables[Name]['Row'][] }
 }
 
@@ -55,7 +55,7 @@ function describeReplaced({ of, field, was, now }: Answer['replaced'][number]): 
 
 // The change
 
-/** The backend has said yes, or that the record is gone: a copy that cannot follow fails nothing. */
+/** The backend is up to date already. So a copy that cannot be changed is only logged. */
 async function changeCopy(table: string, id: string, toChanges: (columns: Set<string>) => Row | null) {
   if (!(await checkIfTableExists(table))) return
   await writeTransaction(async (tx) => {
@@ -64,7 +64,7 @@ async function changeCopy(table: string, id: string, toChanges: (columns: Set<st
   }).catch((error) => console.warn(`The copy of ${table} ${id} stays as it was:`, error))
 }
 
-/** Offline, it would still be offered. */
+/** Otherwise it would still be offered without a network. */
 const forgetCopy = (table: string, id: string) =>
   changeCopy(table, id, (columns) => (columns.has('is_active') ? { is_active: 0 } : null))
 
@@ -73,7 +73,7 @@ type ListEdits<List extends ListTable> = { [Name in List]: ListEdit<Name> }
 const entriesOf = <List extends ListTable>(listEdits: ListEdits<List>) =>
   Object.entries(listEdits) as [ListTable, { [Side in 'loaded' | 'changed']?: object[] }][]
 
-/** `changeRecord` for a caller that keeps the copies on this device itself. */
+/** `changeRecord` for a caller that updates the copies on this device itself. */
 export async function sendEdit<Table extends keyof Tables, List extends ListTable = never>(
   table: Table,
   id: string,
@@ -106,9 +106,9 @@ export async function sendEdit<Table extends keyof Tables, List extends ListTabl
 }
 
 /**
- * Writes what an edit has changed of a record and of its lists, all or nothing, and nothing else: two people's edits of
- * one record both stand. Where both have changed the same field, this one stands, and the staff is told what it has
- * replaced. A deleted record refuses it: `isGone` knows the error. The copies on this device follow. Needs the backend.
+ * Writes only what an edit has changed of a record and of its lists, all or nothing. So two people's edits of one
+ * record both stand. Where both changed the same field, this edit wins, and the staff is told what it has replaced.
+ * Throws for a deleted record: see `isGone`. Also updates the copies on this device. Needs the backend.
  */
 export async function changeRecord<Table extends keyof Tables, List extends ListTable = never>(
   table: Table,
@@ -117,7 +117,7 @@ export async function changeRecord<Table extends keyof Tables, List extends List
   listEdits = {} as ListEdits<List>,
 ): Promise<Outcome<Table, List>> {
   const answer = await sendEdit(table, id, edit, listEdits)
-  // No more than that: a copy also knows of stock and places what the backend's row does not.
+  // Only the edited fields: the copy may have newer values in others, such as the stock.
   const written = Object.keys(edit.changed).map((field) => [field, (answer.record as Row)[field]])
   await changeCopy(table, id, () => Object.fromEntries(written))
   for (const [list] of entriesOf(listEdits)) {

@@ -10,7 +10,7 @@ type LinkTable = 'pos_tax_items' | 'pos_item_modifier_groups'
 
 const startOf = (id: string, digits: number) => parseInt(id.slice(0, digits), 16)
 
-/** That of the backend's `sum_item_links`. No step is too big for an exact number. */
+/** The same sum as the backend's `sum_item_links`. No step is too big for an exact number. */
 const sumOf = (links: readonly Tables[LinkTable]['Row'][]) =>
   links.reduce((sum, link) => {
     const [otherId, order] = 'tax_id' in link ? [link.tax_id, 0] : [link.group_id, link.sort_order]
@@ -19,8 +19,8 @@ const sumOf = (links: readonly Tables[LinkTable]['Row'][]) =>
   }, 0)
 
 /**
- * What the backend has. There may be as many links as items, and they are asked for at every start and reconnect: they
- * travel only when this device's copies are others.
+ * The links of the backend. They are asked for at every start and reconnect, and there may be as many as items. So they
+ * are only sent when this device's copies differ.
  */
 export async function fetchItemLinks<Table extends LinkTable>(
   table: Table,

@@ -94,16 +94,16 @@ test('a late answer brings nobody back who has been dismissed since it was asked
   const { fetch } = globalThis
   let answer = () => {}
   const isLate = new Promise<void>((resolve) => (answer = resolve))
-  let isHeld = false
+  let isWaiting = false
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
     const response = await fetch(...request)
-    if (isHeld || !String(request[0]).includes('/team_members?select')) return response
-    isHeld = true
+    if (isWaiting || !String(request[0]).includes('/team_members?select')) return response
+    isWaiting = true
     await isLate
     return response
   })
   const early = teamService.getTeamMembers()
-  await until(async () => isHeld)
+  await until(async () => isWaiting)
   await change({ is_active: false })
   await teamService.getTeamMembers()
   answer()

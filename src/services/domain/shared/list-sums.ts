@@ -6,7 +6,8 @@ import { pause } from '@/utils/time'
 
 import { requireOwner } from './owner'
 
-// Lists that hardly ever change are asked for at every start and reconnect. They travel only when they have changed.
+// Some lists hardly ever change, but are asked for at every start and reconnect. They are only sent when they have
+// changed.
 
 type List =
   'profiles' | 'team_members' | 'job_roles' | 'pos_taxes' | 'pos_modifier_groups' | 'pos_modifier_options'
@@ -15,7 +16,7 @@ const GATHER_MS = 50
 
 let asking: Promise<Partial<Record<List, number>> | null> | null = null
 
-/** Null from a backend that does not know them yet. */
+/** Null from an older backend, which has no sums. */
 async function ask() {
   await pause(GATHER_MS)
   asking = null
@@ -25,27 +26,27 @@ async function ask() {
 }
 
 /**
- * What the backend has of these lists: the same text as long as none of their rows is written, added or deleted. Asked
- * before the lists are read, it can't hide a change that comes in between. Null when the backend does not tell.
+ * A text that changes whenever a row of these lists is written, added or deleted. Ask for it before reading the lists:
+ * then no change in between is missed. Null when the backend has no sums.
  */
 async function sumLists(...lists: List[]): Promise<string | null> {
   const sums = await (asking ??= ask())
   return sums && lists.map((list) => sums[list] ?? 0).join()
 }
 
-interface KeptList<Row> {
-  /** What it is made of; the first one names it. */
+interface SummedList<Row> {
+  /** The tables that it is read from. The first one names it. */
   lists: [List, ...List[]]
-  /** Where it is only a part of them: which. */
+  /** Which part of the tables, when it is not all. */
   scope?: object
   fetch: () => Promise<Row[]>
-  /** This device's, which `fetch` renews. */
+  /** The copies on this device, which `fetch` updates. */
   readCopies: () => Promise<Row[]>
 }
 
 /**
- * The order of the fields does not count, for the device has another one than the backend. Nor does the time of
- * creation, which the device sets itself for what is created here. PINs are left out: one could be found from the hash.
+ * The order of the fields does not count: this device has another than the backend. Nor does the time of creation,
+ * which the device sets itself. PINs are left out, because a PIN could be found from the hash.
  */
 const hashRow = (row: object) =>
   hashText(
@@ -64,19 +65,19 @@ const reads = new Map<string, { sums: string; begun: number; rows: Promise<objec
 const hashRows = (rows: readonly object[]) => rows.reduce((sum, row) => sum + hashRow(row), 0)
 
 /**
- * A list as the backend has it. The copies stand for it while the backend's sums are those of the last read, and the
- * copies what that read brought: a late answer to an earlier one may have written over them.
+ * The list as the backend has it. It is only fetched when the backend's sums have changed since the last time, or when
+ * the copies are no longer those of that time: the late answer to an earlier read may have replaced them.
  */
-export async function fetchUnlessKept<Row extends object>({
+export async function fetchIfChanged<Row extends object>({
   lists,
   scope,
   fetch,
   readCopies,
-}: KeptList<Row>) {
+}: SummedList<Row>) {
   const key = scopedStorageKey(`read-${lists[0]}${scope ? JSON.stringify(scope) : ''}`, await requireOwner())
   const last = kvStorage.getRecord<{ sums?: string; hash?: number }>(key)
   if (!last) {
-    // A new device waits for the list alone: it may sell without taxes until then.
+    // The first time, only the list is asked for: until it comes, a new device may sell without taxes.
     const rows = await fetch()
     kvStorage.setJSON(key, {})
     return rows
@@ -88,7 +89,7 @@ export async function fetchUnlessKept<Row extends object>({
   }
   if (!sums) return fetch()
   const other = reads.get(key)
-  // One that has just begun brings the same. One that hangs is no reason to hang with it.
+  // Shares a read that has just begun. An older one may hang.
   if (other?.sums === sums && Date.now() - other.begun < JUST_BEGUN_MS) return other.rows as Promise<Row[]>
   const own = { sums, begun: Date.now(), rows: fetch() }
   reads.set(key, own)

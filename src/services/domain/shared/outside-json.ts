@@ -2,7 +2,7 @@ import { fetchWhole } from '@/services/platform/device/http'
 import { withTimeLimit } from '@/utils/time'
 
 interface OutsideRequest extends RequestInit {
-  /** As a setting names it. */
+  /** As in the settings. */
   host: string
   path: string
   patienceMs: number

@@ -7,7 +7,7 @@ export interface CatalogScope {
   userId?: string
   /** Active rows alone, unless it is true. */
   includeInactive?: boolean
-  /** None: those of every location. */
+  /** Without one, rows of every location. */
   locationId?: string | null
 }
 
@@ -52,8 +52,8 @@ export async function countCopies(table: string, column: string, scope: CatalogS
 }
 
 /**
- * Copies what the backend has where the condition holds, and forgets the other copies there: offline, a tax
- * or an option that is gone would still be charged. False when it failed.
+ * Replaces the copies that meet the condition by the backend's rows. An old tax or option would still be charged
+ * offline. False when it failed.
  */
 export async function replaceCopies(
   table: string,

@@ -28,11 +28,11 @@ interface ListFilter {
   floorId?: string | null
 }
 
-/** A copy that fails is logged, and fails nothing. */
+/** A failure is only logged. */
 const cacheRecords = <K extends Kind>(kind: K, rows: readonly Records[K][]) =>
   cacheRows(`pos_${kind}`, rows, 'synced')
 
-/** After the backend's yes, which stands whatever becomes of this. */
+/** For copies here after the backend has accepted a change. A failure is only logged. */
 export const changeCopies = (sql: string, id: string): Promise<unknown> =>
   writeTransaction((tx) => tx.run(sql, [id])).catch((error) =>
     console.warn('[Tables] A change could not be noted on this device:', error),
@@ -72,7 +72,7 @@ export const listRecords = <K extends Kind>(kind: K, { includeInactive, location
     return preferFetched(fetchRows(), readCopies)
   })
 
-/** Whose a new row is, and where. */
+/** The owner and the location of a new row. */
 export async function findNewRowScope() {
   const user_id = await requireUserId()
   return { user_id, location_id: await resolveValidLocationIdForUser(user_id), is_active: true }

@@ -17,10 +17,10 @@ export const getTables = (
   locationId?: string | null,
 ): Promise<Table[]> => listRecords('tables', { includeInactive, floorId, locationId })
 
-/** Of the 8 seconds that a waiter is kept for an order, the rest is for its save. */
+/** A waiter waits for an order at most 8 seconds. The rest is for its save. */
 const LOOK_MS = 1000
 
-/** With what this device has saved or paid and not pushed yet. A waiter stands by, so over a dead link the device answers. */
+/** With this device's waiting changes. Somebody is waiting too: without an answer in time, from this device alone. */
 export async function listTicketsAtTable(tableId: string): Promise<TicketWithItems[]> {
   const userId = await requireUserId()
   const list = (isOnline: boolean) => fetchTicketsCacheFirst(userId, { status: 'active' }, isOnline)

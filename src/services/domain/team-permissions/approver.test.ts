@@ -10,7 +10,7 @@ test.each([
   { who: 'a manager, by the role list', member: aMember({ job_role_id: roles[0]!.id }), may: true },
   { who: 'who stands as high as a manager', member: aMember({ job_role_id: roles[1]!.id }), may: true },
   { who: 'a cashier', member: aMember({ job_role: aRole({ name: 'Cashier', level: 79 }) }), may: false },
-  { who: 'a member without a known role', member: aMember({ job_role_id: 'gone' }), may: false },
+  { who: 'a member whose role was deleted', member: aMember({ job_role_id: 'gone' }), may: false },
 ])('may $who approve: $may', ({ member, may }) => {
   expect(canApprove(member, roles)).toBe(may)
 })

@@ -114,10 +114,7 @@ type Stored = Record<string, unknown>
 const asRecord = (value: unknown): Stored | null =>
   typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Stored) : null
 
-/**
- * Registers before these three actions had rights of their own ruled them by the actions below. A stored boolean
- * always stands.
- */
+/** Older versions derived these three actions from others. A stored boolean always wins. */
 function derivePosActions(pos: Stored): Partial<PosPermissionActions> {
   const mayChange = pos.update === true
   const older = {
@@ -130,7 +127,7 @@ function derivePosActions(pos: Stored): Partial<PosPermissionActions> {
   )
 }
 
-/** A complete set from whatever a role holds: sets, older keys, "*" or nothing. */
+/** A complete set from whatever is stored with a role: sets, older keys, "*" or nothing. */
 export function normalizePermissions(
   stored: unknown,
   roleName?: string | null,
@@ -161,18 +158,18 @@ export const mergePermissions = (
 const isOverride = (stored: Stored | null): stored is Stored =>
   stored?.override_mode === 'member' || stored?.__member_permission_overrides__ === true
 
-/** The overrides that a member holds; an empty record when it holds none. */
+/** A member's own overrides; an empty record without any. */
 export function normalizeMemberPermissionOverrides(stored: unknown): MemberPermissionOverrides {
   const record = asRecord(stored)
   if (!isOverride(record)) return {}
-  const kept = PERMISSION_RESOURCES.flatMap((resource) => {
+  const decisions = PERMISSION_RESOURCES.flatMap((resource) => {
     const entry = asRecord(record[resource]) ?? {}
     const decided = actionsOf(resource).filter((action) => typeof entry[action] === 'boolean')
     return decided.length > 0
       ? [[resource, Object.fromEntries(decided.map((action) => [action, entry[action]]))]]
       : []
   })
-  return { override_mode: 'member', ...Object.fromEntries(kept) }
+  return { override_mode: 'member', ...Object.fromEntries(decisions) }
 }
 
 export const buildMemberPermissionOverrides = (allowed: {
@@ -184,14 +181,14 @@ export const buildMemberPermissionOverrides = (allowed: {
 })
 
 /** What an operator may do: the role's rights, then the member's own denials and grants. */
-export function resolveEffectivePermissions(held: {
+export function resolveEffectivePermissions(sources: {
   rolePermissions?: unknown
   memberPermissions?: unknown
   roleName?: string | null
   roleLevel?: number | null
 }): PermissionSet {
-  const rolePermissions = normalizePermissions(held.rolePermissions, held.roleName, held.roleLevel)
-  const overrides = asRecord(held.memberPermissions)
+  const rolePermissions = normalizePermissions(sources.rolePermissions, sources.roleName, sources.roleLevel)
+  const overrides = asRecord(sources.memberPermissions)
   if (!isOverride(overrides)) return rolePermissions
   const granted = normalizePermissions(overrides)
   return buildPermissions(

@@ -17,7 +17,7 @@ import {
 
 type Role = Pick<JobRole, 'name' | 'level' | 'permissions'>
 
-/** What a role gives, or what it gives to one member. */
+/** The rights of a role, or of one member with it. */
 export interface Standing {
   /** Without one there is no right but the member's own. */
   role?: Role | null

@@ -22,7 +22,7 @@ const toHtml = (name: string, role: string, pin: string) => `
 
 const findOperatorId = () => useTeamStore.getState().currentTeamMember?.id
 
-/** Tells a member with an address the PIN, and whoever has hired the member how that went. Never throws. */
+/** Mails the member their PIN, if they have an address, and tells the operator whether that worked. Never throws. */
 export async function sendTeamMemberAccessEmail(member: TeamMember): Promise<void> {
   if (!member.email) return
   const name = member.preferred_name || 'the member'
@@ -46,7 +46,7 @@ export async function sendTeamMemberAccessEmail(member: TeamMember): Promise<voi
     appEvents.emit('STAFF_NOTICE', `The personal access PIN of ${name} has been sent to ${member.email}.`)
   } catch (error) {
     console.error('[TeamService] Error sending team member access email:', error)
-    // A toast would be gone before the PIN is written down.
+    // An alert, not a toast: it stays until the PIN is written down. Another operator must not see the PIN.
     const isHirerHere = findOperatorId() === hirerId
     showAlert(
       'PIN not sent',

@@ -6,7 +6,7 @@ import type { JobRole, TeamMember } from '@/types/team'
 import { covers, type Standing } from '@/services/domain/team-permissions/standing'
 import { RefusedError } from '@/utils/errors'
 
-// Every register signs in as the owner, so the backend cannot tell who acts: the services ask here.
+// Every register is signed in as the owner, so the backend cannot check a member's rights: the services do.
 
 export const ROLE_GONE = 'This permission set was deleted meanwhile. Choose another one.'
 
@@ -37,15 +37,15 @@ interface MemberFields {
   is_active?: boolean
 }
 
-/** A new member gets no more than the operator has. */
+/** A new member gets no more rights than the operator has. */
 export async function requireMayHire(fields: MemberFields): Promise<void> {
   if (!isOwnerAtWork()) requireRightsOf({ role: await findRole(fields.job_role_id), member: fields })
 }
 
-/** What makes a member more or less, or lets somebody else act in the member's name: the PIN is mailed. */
+/** Fields that change a member's rights, or let somebody else sign in as the member: the PIN is mailed to `email`. */
 const GUARDED = ['job_role_id', 'permissions', 'pin_code', 'email', 'is_active'] as const
 
-/** Asks the backend what the member is now: it may be more than when the form was opened. */
+/** Looks at the member's rights on the backend: they may have grown since the form was opened. */
 export async function requireMayChange(id: string, changes: MemberFields): Promise<void> {
   if (isOwnerAtWork() || !GUARDED.some((field) => field in changes)) return
   const isOwn = id === useTeamStore.getState().currentTeamMember?.id
@@ -54,12 +54,12 @@ export async function requireMayChange(id: string, changes: MemberFields): Promi
   }
   const read = supabase.from('team_members').select('*, job_role:job_roles(*)').eq('id', id)
   const member = (await read.maybeSingle().throwOnError()).data as TeamMember | null
-  if (!member) return // The write says so.
+  if (!member) return // It was deleted: the write says so.
   const role = 'job_role_id' in changes ? await findRole(changes.job_role_id) : member.job_role
   requireRightsOf({ role: member.job_role, member }, { role, member: { ...member, ...changes } })
 }
 
-/** A role as it is, unless it is new, and as it will be. */
+/** Expects the role as it is, unless it is new, and as it will be. */
 export function requireMayShape(...role: (Standing['role'] & { id?: string })[]): void {
   if (isOwnerAtWork()) return
   const ownId = useTeamStore.getState().getCurrentRole()?.id

@@ -1,7 +1,7 @@
 import { backendNow } from '@/services/platform/backend-clock'
 import { getCurrentUserId } from '@/services/platform/database/records'
 
-import { inTurn, listOpenSessions } from './held-session'
+import { inTurn, listOpenSessions } from './local-sessions'
 import { hoursWorked } from './hours'
 import { type Operator, setOperator } from './operator'
 import { askBriefly } from './patience'
@@ -16,7 +16,7 @@ async function closeSessions(locationId?: string | null): Promise<void> {
     : await listOpenSessions()
   const time = backendNow().toISOString()
   for (const { id, clock_in_time, notes } of sessions) {
-    // A device clock that was set back takes no hours away.
+    // The time is negative when the device clock was set back.
     const total_hours = clock_in_time ? Math.max(0, hoursWorked(clock_in_time, time)) : 0
     await closeCopy(id, { clock_out_time: time, total_hours, notes: notes || NOTE }).catch((error) =>
       console.error(`[TeamService] Error clocking out session ${id}:`, error),
@@ -25,8 +25,7 @@ async function closeSessions(locationId?: string | null): Promise<void> {
 }
 
 /**
- * Closes the sessions that run at this register, those of one location or all, whether or not the backend can be told.
- * Whoever is at work at another register stays at work.
+ * Closes this register's open sessions, at one location or at all, even offline. Sessions at other registers stay open.
  */
 export async function autoClockOutActiveSessions(
   operator: Operator,

@@ -7,7 +7,7 @@ import { getCurrentLocationId } from '../location-fallback-service'
 import { readAll } from '@/services/domain/shared/backend-reads'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { normalizeTeamMember } from './directory'
-import { findHeldSession } from './held-session'
+import { findLocalSession } from './local-sessions'
 import { type Operator, setOperator } from './operator'
 import { askBriefly } from './patience'
 
@@ -35,22 +35,22 @@ async function findElsewhere(locationId: string | null): Promise<ClockSession | 
     return null
   }
   for (const session of await listOpenOnBackend(ownerId, locationId)) {
-    // One that the device knows was closed here, and the backend has not heard of it yet.
+    // If this device has the session too, it was closed here, and the backend has not heard of that yet.
     if (!(await teamSyncService.getOfflineClockSessionById(session.id))) return session
   }
   console.log('[TeamService] No active session found')
   return null
 }
 
-/** The session that this register works under, else the newest open one of the location, on whichever register. */
+/** This register's open session, else the newest open one of the location at another register. */
 export async function getCurrentActiveSession(
   operator: Operator,
-  givenLocationId?: string | null,
+  requestedLocationId?: string | null,
 ): Promise<ClockSession | null> {
   try {
-    const locationId = givenLocationId || getCurrentLocationId()
-    const held = await findHeldSession(operator, locationId)
-    if (held) return held
+    const locationId = requestedLocationId || getCurrentLocationId()
+    const local = await findLocalSession(operator, locationId)
+    if (local) return local
     const found = await askBriefly('Active session lookup', () => findElsewhere(locationId))
     // Whoever clocked in meanwhile stays the operator.
     if (found && !operator.currentSession) setOperator(operator, found, found.team_member ?? null, null)

@@ -9,7 +9,7 @@ import { getClockGateDecision, isBusinessOwnerTeamMember } from '../team-owner'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { logFailure } from '@/utils/errors'
 import { autoClockOutActiveSessions } from './auto-clock-out'
-import { findHeldSession } from './held-session'
+import { findLocalSession } from './local-sessions'
 import { getAllTeamMembers, isActiveNonOwnerTeamMember } from './members'
 import type { Operator } from './operator'
 
@@ -21,32 +21,32 @@ interface GateOptions {
 }
 
 /**
- * Those of every location: whoever comes from another one must not be taken for the owner. Somebody on the device's
- * list closes the gate as well as somebody on the backend's, and at once.
+ * Members of every location, so that nobody from another one passes for the owner. The backend is asked only when this
+ * device has no member besides the owner.
  */
-async function listForGate(given?: TeamMember[]): Promise<TeamMember[]> {
-  if (given?.some(isActiveNonOwnerTeamMember)) return given
+async function listForGate(loaded?: TeamMember[]): Promise<TeamMember[]> {
+  if (loaded?.some(isActiveNonOwnerTeamMember)) return loaded
   const copies = await teamSyncService.getCachedTeamMembers()
   if (copies.some(isActiveNonOwnerTeamMember)) return copies
-  return given ?? getAllTeamMembers()
+  return loaded ?? getAllTeamMembers()
 }
 
 /**
- * Whether the location's registers open only to a clocked-in member, and who that is here. Sessions of other registers
- * are not looked up: a start would wait for the backend, and the PIN that it asks for anyway finds them.
+ * Whether the location's registers open only to a clocked-in member, and who that is here. Sessions at other registers
+ * are not looked up, because a start must not wait for the backend.
  */
 export async function getTeamClockGateStatus(
   operator: Operator,
-  { locationId: givenLocationId, resetActiveSessions, teamMembers }: GateOptions = {},
+  { locationId: requestedLocationId, resetActiveSessions, teamMembers }: GateOptions = {},
 ): Promise<TeamClockGateStatus> {
-  const locationId = givenLocationId || getCurrentLocationId()
+  const locationId = requestedLocationId || getCurrentLocationId()
   if (resetActiveSessions) await autoClockOutActiveSessions(operator, locationId)
   const members = await listForGate(teamMembers)
-  const activeSession = await findHeldSession(operator, locationId)
+  const activeSession = await findLocalSession(operator, locationId)
   return { ...getClockGateDecision(members, activeSession !== null), activeSession }
 }
 
-/** At whichever location. Fails when nobody can tell. */
+/** At any location. Throws when neither this device nor the backend can tell. */
 export const hasNonOwnerTeamMembers = (): Promise<boolean> =>
   logFailure('Error in hasNonOwnerTeamMembers:', async () => {
     const copies = await teamSyncService.getCachedTeamMembers()
@@ -59,9 +59,9 @@ export const hasNonOwnerTeamMembers = (): Promise<boolean> =>
   })
 
 /** Without those who work at every location. */
-export async function getNonOwnerTeamMemberCount(givenLocationId?: string | null): Promise<number> {
+export async function getNonOwnerTeamMemberCount(requestedLocationId?: string | null): Promise<number> {
   try {
-    const locationId = givenLocationId || getCurrentLocationId()
+    const locationId = requestedLocationId || getCurrentLocationId()
     const ownerId = await getCurrentUserId()
     if (!ownerId) return 0
     const members = await readAll(() =>

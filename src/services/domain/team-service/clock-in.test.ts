@@ -148,7 +148,12 @@ test('whoever tries one PIN after the other waits longer and longer, an own PIN 
 test.each([
   { why: 'the device knows a member', offline: true, knows: () => ada, isAvailable: true },
   { why: 'the backend does', offline: false, isAvailable: true },
-  { why: 'offline, only the owner is known', offline: true, knows: () => theOwner(), isAvailable: false },
+  {
+    why: 'offline, with only the owner on this device',
+    offline: true,
+    knows: () => theOwner(),
+    isAvailable: false,
+  },
 ])('only a PIN opens the register: $isAvailable, $why', async ({ offline, knows, isAvailable }) => {
   if (offline) goOffline()
   if (knows) store().setTeamMembers([knows()])

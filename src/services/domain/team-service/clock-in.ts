@@ -65,16 +65,16 @@ export async function clockInWithPin(pin: string): Promise<PinClockIn> {
 }
 
 /**
- * The one that runs at this register. Whoever is at work at another one begins a session of their own here: only so can
- * each register tell later, in whatever order, what happened at it.
+ * The open session at this register. Somebody who works at two registers has one at each, so that each register can
+ * send its own later, in any order.
  */
 async function findOpenSession(locationId?: string): Promise<ClockSession | null> {
   const { currentSession } = useTeamStore.getState()
   const isOfLocation =
     !currentSession?.location_id || !locationId || currentSession.location_id === locationId
-  const held =
-    currentSession && isOfLocation ? currentSession : await teamService.findHeldSession(locationId ?? null)
-  return held && (await isOpenHere(held)) ? held : null
+  const session =
+    currentSession && isOfLocation ? currentSession : await teamService.findLocalSession(locationId ?? null)
+  return session && (await isOpenHere(session)) ? session : null
 }
 
 const isOpenHere = async ({ id }: ClockSession): Promise<boolean> =>
@@ -92,7 +92,7 @@ async function clockOutPrevious(session: ClockSession): Promise<void> {
 
 type Place = { id: string; name: string } | null
 
-/** The member may have clocked out at another register since. Nobody waits for the answer. */
+/** Goes on with the open session. If the member has clocked out elsewhere since, begins a new one. */
 async function goOn({ id }: ClockSession, member: TeamMember, location: Place): Promise<void> {
   const now = backendNow().toISOString()
   if (!(await teamService.endIfClosedElsewhere(id))) return teamService.noteSeen(id, now)
@@ -101,24 +101,24 @@ async function goOn({ id }: ClockSession, member: TeamMember, location: Place): 
   setCurrentSession(await teamService.clockIn(member.id, location?.name, undefined, location?.id))
 }
 
-/** Whoever has left work at another register meanwhile enters the PIN again, which begins a new session. */
+/** If the operator has clocked out at another register, this one asks for a PIN again, which begins a new session. */
 export async function leaveIfEndedElsewhere(): Promise<void> {
   const { currentSession } = useTeamStore.getState()
-  // One that has ended here is no news: a sign-out did it, which may yet be refused.
+  // A sign-out closes the session here first. It may still be refused, so the operator stays.
   if (!currentSession || !(await isOpenHere(currentSession))) return
   if (!(await teamService.endIfClosedElsewhere(currentSession.id))) return
   const store = useTeamStore.getState()
   if (store.currentSession?.id === currentSession.id) store.setActiveTeamContext(null, null)
 }
 
-/** What another register has made of the operator: other rights hold at once, and whoever was dismissed leaves. */
+/** Applies what other registers have changed about the operator. Somebody who was dismissed is clocked out. */
 export async function renewOperator(): Promise<void> {
-  const { currentTeamMember: known } = useTeamStore.getState()
-  if (!known) return
-  const findCopy = async () => (await teamSyncService.getCachedTeamMemberById(known.id)) ?? known
-  const member = await fetchTeamMember(known.id).catch(findCopy)
+  const { currentTeamMember: operator } = useTeamStore.getState()
+  if (!operator) return
+  const findCopy = async () => (await teamSyncService.getCachedTeamMemberById(operator.id)) ?? operator
+  const member = await fetchTeamMember(operator.id).catch(findCopy)
   const { currentTeamMember, currentSession, setCurrentTeamMember } = useTeamStore.getState()
-  if (currentTeamMember?.id !== known.id) return
+  if (currentTeamMember?.id !== operator.id) return
   if (currentSession && !isTrue(member?.is_active)) return clockOutPrevious(currentSession)
   if (!member) return
   setCurrentTeamMember(member)

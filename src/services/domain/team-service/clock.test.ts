@@ -261,7 +261,7 @@ describe('the clock gate', () => {
   })
 })
 
-// The last one: for a while after it, the backend is not asked.
+// Must be the last test: for a while after it, the backend is not asked.
 test('a dead link keeps nobody from clocking in or selling', async () => {
   const requests = jest.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => undefined))
   expect(await teamService.getCurrentActiveSession(harbour)).toBeNull()

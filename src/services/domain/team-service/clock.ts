@@ -9,12 +9,12 @@ import { getCurrentLocationId } from '../location-fallback-service'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { logFailure } from '@/utils/errors'
 import { endIfClosedElsewhere } from './closed-elsewhere'
-import { inTurn, takeUp } from './held-session'
+import { inTurn, takeUp } from './local-sessions'
 import { hoursWorked } from './hours'
 import { type Operator, setOperator } from './operator'
 import { cachePendingClockSession, findOpenShiftLog, getCachedPendingSessionById } from './session-copies'
 
-// Clocking in and out. The session, its shift log and its event are one write; sending them waits for nobody.
+// Clocking in and out. The session, its shift log and its event are saved together, and sent in the background.
 
 type Text = string | null | undefined
 
@@ -49,13 +49,13 @@ export async function clockIn(
   memberId: string,
   locationLabel?: Text,
   notes?: Text,
-  givenLocationId?: Text,
+  requestedLocationId?: Text,
 ): Promise<ClockSession> {
   const left = await teamSyncService.getActiveOfflineClockSession(memberId)
   if (left) await endIfClosedElsewhere(operator, left.id)
 
   return inTurn(async () => {
-    const locationId = givenLocationId || getCurrentLocationId()
+    const locationId = requestedLocationId || getCurrentLocationId()
     const open = await teamSyncService.getActiveOfflineClockSession(memberId)
     if (open) {
       await teamSyncService.noteSeen(open.id, backendNow().toISOString())

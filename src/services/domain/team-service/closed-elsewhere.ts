@@ -5,12 +5,12 @@ import { supabase } from '@/services/platform/supabase'
 import type { ClockSession } from '@/types/team'
 
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
-import { inTurn } from './held-session'
+import { inTurn } from './local-sessions'
 import { type Operator, setOperator } from './operator'
 import { askBriefly } from './patience'
 import { closeCopy } from './session-copies'
 
-/** The note of members who clock out by their own hand. */
+/** The note of a session that the member closed, and not a colleague or the app. */
 export const OWN_CLOCK_OUT_NOTE = 'Manual clock-out from tab'
 
 async function findClosed(id: string): Promise<ClockSession | null> {
@@ -22,8 +22,8 @@ async function findClosed(id: string): Promise<ClockSession | null> {
 const MINUTE_MS = 60_000
 
 /**
- * Whoever was at another register in between is clocked out by the colleague who takes that one over. The last touch
- * here tells that they had come back. Much later, the touch may be anybody's.
+ * A member who comes back here from another register is clocked out when a colleague takes that one over. The last
+ * touch here tells the backend that they were at work here. A touch more than a minute later may be somebody else's.
  */
 async function noteLastTouch({ id, clock_out_time }: ClockSession): Promise<void> {
   const touchedAt = getLastPosInteractionAt() + readBackendClockAhead()
@@ -31,7 +31,7 @@ async function noteLastTouch({ id, clock_out_time }: ClockSession): Promise<void
     await teamSyncService.noteSeen(id, new Date(touchedAt).toISOString())
 }
 
-/** A clock-out elsewhere may be older than what happened here, of which the backend has not heard. */
+/** The backend may have closed it before it heard of later work here. So this sends that first, and asks again. */
 async function findClosedForGood(id: string): Promise<ClockSession | null> {
   const closed = await findClosed(id)
   if (!closed || !(await teamSyncService.getOfflineClockSessionById(id))?.is_active) return closed
@@ -41,7 +41,7 @@ async function findClosedForGood(id: string): Promise<ClockSession | null> {
   return findClosed(id)
 }
 
-/** Whether the session has ended at another register. Then it must not go on here: further hours in it would be lost. */
+/** Closes the session here if it has ended at another register: further hours in it would be lost. True when it did. */
 export async function endIfClosedElsewhere(operator: Operator, sessionId: string): Promise<boolean> {
   try {
     const closed = await askBriefly('Closed session lookup', () => findClosedForGood(sessionId))

@@ -8,7 +8,7 @@ import { teamSyncService } from '@/services/domain/team-service/offline/team-syn
 
 // How roles and members are read: the backend first, this device's copy where it cannot answer
 
-/** An empty copy is no answer: then the failure is. */
+/** Throws when the backend fails and this device has no copies. */
 export async function readDirectory<Row>(
   what: string,
   fetch: () => Promise<Row[]>,
@@ -29,7 +29,7 @@ export async function readDirectory<Row>(
   }
 }
 
-/** A late answer must not leave one account's staff in the copy of the next. */
+/** If another account has signed in meanwhile, its copies must not get this one's staff. */
 export async function keepCopies(ownerId: string, keep: () => Promise<void>): Promise<void> {
   if ((await getCurrentUserId()) === ownerId) await keep()
 }
@@ -45,9 +45,9 @@ export const normalizeTeamMember = (member: TeamMember): TeamMember => ({
   permissions: normalizeMemberPermissionOverrides(member.permissions),
 })
 
-/** The first of the two that holds more than blanks. */
+/** The first of the two that is not blank. */
 export function normalizeUuid(value: unknown, fallback?: unknown): string | null {
-  const [id] = [value, fallback].map((given) => String(given ?? '').trim()).filter(Boolean)
+  const [id] = [value, fallback].map((candidate) => String(candidate ?? '').trim()).filter(Boolean)
   return id ?? null
 }
 

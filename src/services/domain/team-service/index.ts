@@ -22,7 +22,7 @@ import * as clock from './clock'
 import * as gate from './clock-gate'
 import { endIfClosedElsewhere } from './closed-elsewhere'
 import * as directory from './directory'
-import { findHeldSession } from './held-session'
+import { findLocalSession } from './local-sessions'
 import * as roles from './job-roles'
 import * as records from './member-records'
 import * as members from './members'
@@ -70,7 +70,7 @@ export class TeamService implements Operator {
   authenticateWithPin = pins.authenticateWithPin
   refreshCachedPinInBackground = pins.refreshCachedPinInBackground
 
-  /** Of any member; what the operator may do is asked of the team store. */
+  /** For any member. What the operator may do, the team store tells. */
   hasPermission = (member: TeamMember | null, resource: PermissionResource, action: PermissionAction) =>
     Boolean(member?.permissions) &&
     hasPermission(
@@ -106,7 +106,7 @@ export class TeamService implements Operator {
   writeClockInSideEffects = clock.writeClockInSideEffects
   writeClockOutSideEffects = clock.writeClockOutSideEffects
   getCurrentActiveSession = getCurrentActiveSession.bind(null, this)
-  findHeldSession = findHeldSession.bind(null, this)
+  findLocalSession = findLocalSession.bind(null, this)
   endIfClosedElsewhere = endIfClosedElsewhere.bind(null, this)
   autoClockOutActiveSessions = autoClockOutActiveSessions.bind(null, this)
   cachePendingClockSession = copies.cachePendingClockSession

@@ -4,7 +4,7 @@ import type { JobRole } from '@/types/team'
 
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { changeRecord } from '@/services/domain/shared/change-record'
-import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
+import { fetchIfChanged } from '@/services/domain/shared/list-sums'
 import {
   BUILT_IN_ROLE_TEMPLATES,
   normalizePermissions,
@@ -17,11 +17,11 @@ import { fetchRole, requireMayShape } from './authority'
 import { getCachedJobRoles, keepCopies, normalizeJobRole, readDirectory } from './directory'
 
 type RoleTable = Database['public']['Tables']['job_roles']
-type Kept = 'id' | 'business_owner_id' | 'is_system'
-export type NewJobRole = Omit<RoleTable['Insert'], Exclude<Kept, 'id'>>
-export type JobRoleChanges = Omit<RoleTable['Update'], Kept>
+type FixedColumn = 'id' | 'business_owner_id' | 'is_system'
+export type NewJobRole = Omit<RoleTable['Insert'], Exclude<FixedColumn, 'id'>>
+export type JobRoleChanges = Omit<RoleTable['Update'], FixedColumn>
 
-/** The backend's, for a role without one. */
+/** The level that the backend gives a role without one. */
 const DEFAULT_LEVEL = 10
 
 async function readBackend(): Promise<JobRole[]> {
@@ -42,7 +42,7 @@ async function readBackend(): Promise<JobRole[]> {
 const highestFirst = (roles: JobRole[]) => roles.sort((one, other) => other.level - one.level)
 
 const fetchJobRoles = () =>
-  fetchUnlessKept({
+  fetchIfChanged({
     lists: ['job_roles'],
     fetch: readBackend,
     readCopies: async () => highestFirst(await getCachedJobRoles()),
@@ -69,7 +69,7 @@ async function keepStored(stored: JobRole): Promise<JobRole> {
   return role
 }
 
-/** With an id drawn beforehand, a second attempt after a lost answer stores the role once. */
+/** Pass an id, so that a second try after a lost answer does not store the role twice. */
 export const createJobRole = (fields: NewJobRole): Promise<JobRole> =>
   logFailure('Error creating job role:', async () => {
     const row = {

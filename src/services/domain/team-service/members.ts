@@ -10,7 +10,7 @@ import { formatTeamMemberName } from '@/utils/names'
 import { getCurrentLocationId } from '../location-fallback-service'
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { changeRecord } from '@/services/domain/shared/change-record'
-import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
+import { fetchIfChanged } from '@/services/domain/shared/list-sums'
 import { isBusinessOwnerTeamMember, memberCanAccessLocation, OWNER_RESERVED_PIN } from '../team-owner'
 import { normalizeMemberPermissionOverrides } from '@/services/domain/team-permissions'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
@@ -51,20 +51,23 @@ async function readBackend(): Promise<TeamMember[]> {
       .from('team_members')
       .select(withRole)
       .eq('business_owner_id', ownerId)
-      // Never by PIN: the place of the owner between two known PINs would give the owner's away.
+      // Not by PIN: somebody who knows two PINs could narrow down the owner's between them.
       .order('preferred_name')
       .order('created_at', { ascending: false }),
   )
   const members = rows.map(normalizeTeamMember)
-  // The answer to an earlier question, coming late, would bring back who has been dismissed since.
+  // This answer is older than the newest one: it could bring back a dismissed member.
   if (own < newest.asked) return members
   newest = { asked: own, members }
   await keepCopies(ownerId, () => teamSyncService.replaceTeamMembers(members))
   return members
 }
 
-/** Copies on the device lack the PINs, which forms show: it takes those of this run, while the device has its own. */
-async function readHeld(): Promise<TeamMember[]> {
+/**
+ * Forms show the PINs, of which the device stores only hashes. So this gives the members that were read in this run of
+ * the app, as long as the device has the same versions.
+ */
+async function readCopies(): Promise<TeamMember[]> {
   const { members } = newest
   return versionsOf(await getCachedTeamMembers()) === versionsOf(members) ? members : []
 }
@@ -76,10 +79,10 @@ const versionsOf = (members: readonly TeamMember[]) =>
     .join()
 
 async function fetchTeamMembers(locationId: string | null): Promise<TeamMember[]> {
-  const members = await fetchUnlessKept({
+  const members = await fetchIfChanged({
     lists: ['team_members', 'job_roles'],
     fetch: readBackend,
-    readCopies: readHeld,
+    readCopies,
   })
   return members.filter((member) => memberCanAccessLocation(member, locationId))
 }
@@ -109,7 +112,7 @@ export async function fetchTeamMember(id: string): Promise<TeamMember | null> {
   return member
 }
 
-/** Refuses somebody who was dismissed. Over a dead line the register knows no better, and takes everybody. */
+/** Refuses somebody who was dismissed. If the backend does not answer, everybody passes. */
 export async function requireOnTeam(id: string): Promise<void> {
   const member = await askBriefly('Team check', () => fetchTeamMember(id)).catch(() => undefined)
   if (member === undefined || isTrue(member?.is_active)) return
@@ -130,25 +133,25 @@ export const RESERVED_PIN_MESSAGE =
   'This PIN is reserved for the business owner. Please choose a different PIN.'
 export const TAKEN_PIN_MESSAGE = 'PIN code already exists. Please choose a different PIN.'
 
-/** Only the backend knows all members and roles: its rules decide whether a PIN is free and a role is still there. */
+/** Only the backend can tell whether a PIN is free and a role still exists. Words its refusals for the user. */
 function explain(error: unknown): unknown {
   const words = messageOf(error)
   if (codeOf(error) === '23505' && words.includes('pin_code')) {
-    // Like a pad, the refusal tells that somebody has this PIN.
+    // The refusal tells that somebody has this PIN, so it counts like a guess at a PIN pad.
     countPinTry()
     return new RefusedError(TAKEN_PIN_MESSAGE)
   }
   return codeOf(error) === '23503' && words.includes('job_role_id') ? new RefusedError(ROLE_GONE) : error
 }
 
-/** A PIN is looked up in the copy first: a new one must work at once, and an old one no longer. */
+/** The sign-in looks for a PIN on the device first, so a changed PIN has to be there at once. */
 export async function keepStored(stored: TeamMember): Promise<TeamMember> {
   const member = normalizeTeamMember(stored)
   await keepCopies(member.business_owner_id, () => teamSyncService.cacheTeamMembers([member]))
   return member
 }
 
-/** With an id drawn beforehand, a second attempt after a lost answer stores the member once. */
+/** Pass an id, so that a second try after a lost answer does not store the member twice. */
 export const createTeamMember = (fields: NewTeamMember): Promise<TeamMember> =>
   logFailure('Error creating team member:', async () => {
     const locationId = getCurrentLocationId()

@@ -1,10 +1,10 @@
 import type { ClockSession, ShiftLog, TeamMember } from '@/types/team'
 
-/** Who works at this register. Held in memory only. */
+/** Who works at this register. In memory only. */
 export interface Operator {
   currentSession: ClockSession | null
   currentTeamMember: TeamMember | null
-  /** What sales of the session point to. */
+  /** Sales in the session refer to it. */
   currentShiftLog: ShiftLog | null
 }
 

@@ -10,7 +10,7 @@ interface Failure {
 const says = (error: Failure, ...words: string[]) =>
   words.every((word) => error.message.toLowerCase().includes(word))
 
-/** The way of a backend whose procedure does not take a PIN yet. */
+/** For a backend whose procedure does not take a PIN yet. */
 async function ensureThenSetPin(ownerId: string, pin: string) {
   const ensured = await supabase.rpc('ensure_owner_team_member', { owner_user_id: ownerId })
   if (ensured.error) return ensured

@@ -29,8 +29,8 @@ export const mailOwnerCode = ({ email = '' }: Account): Promise<void> =>
   })
 
 /**
- * The register's own session proves nothing, for the staff work with it: the sign-in service is asked about the person
- * at the register, and the passcode is written in the session that it answers.
+ * The staff work in the owner's session, so that does not prove who is at the register. The owner signs in once more,
+ * and the passcode is set in that new session.
  */
 async function prove({ id, email = '' }: Account, means: Means, secret: string) {
   const client = createPassingClient()
@@ -49,7 +49,7 @@ interface NewPasscode {
   passcode: string
 }
 
-/** Gives what sets a new passcode. A mailed code is used up by the first try, so what was proven holds for the next. */
+/** Gives a function that sets a new passcode. A mailed code works only once, so another try needs no new one. */
 export function createPasscodeChange(account: Account) {
   let proven: { secret: string; client: Awaited<ReturnType<typeof prove>> } | undefined
 

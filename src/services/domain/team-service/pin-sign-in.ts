@@ -13,7 +13,7 @@ import { withRole } from './members'
 
 type LocationId = string | null | undefined
 
-// No line here may show a PIN.
+// Nothing here may log a PIN.
 
 const findOnBackend = (ownerId: string, pin: string) =>
   supabase
@@ -50,9 +50,9 @@ export function refreshCachedPinInBackground(pin: string, locationId?: LocationI
  */
 export async function authenticateWithPin(
   pin: string,
-  givenLocationId?: LocationId,
+  requestedLocationId?: LocationId,
 ): Promise<TeamMember | null> {
-  const locationId = givenLocationId || getCurrentLocationId()
+  const locationId = requestedLocationId || getCurrentLocationId()
   const findCopy = () => teamSyncService.getCachedTeamMemberByPin(pin, locationId)
   const copy = await findCopy()
   if (copy) {

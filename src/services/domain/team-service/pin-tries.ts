@@ -1,15 +1,15 @@
 import { kvStorage } from '@/services/platform/kv-storage'
 import { pause } from '@/utils/time'
 
-// Every pad counts into one list, which a right PIN does not end: whoever guesses has one, too. It outlives a restart
-// and a sign-out.
+// All PIN pads count their wrong PINs in one list, which outlives restarts and sign-outs. A right PIN does not clear
+// it: a member who guesses has one, too.
 
 const KEY = 'refused-pins'
 const SPAN_MS = 3_600_000
 const FREE_TRIES = 5
 const LONGEST_PAUSE_S = 30
 
-/** When they were made. A clock that was set back leaves times behind that are still to come. */
+/** The times of the last hour's tries. Times in the future remain when the clock was set back: they do not count. */
 function listTries(): number[] {
   const now = Date.now()
   return kvStorage.getList<number>(KEY).filter((time) => time > now - SPAN_MS && time <= now)
@@ -42,9 +42,8 @@ export async function waitForPinTurn(): Promise<void> {
 }
 
 /**
- * Somebody who tries one PIN after the other waits longer for each answer. A try counts from its beginning, so that
- * several at once, or a register that is switched off meanwhile, gain nothing. A right PIN, and one that could not be
- * judged, are taken back.
+ * Each wrong PIN makes the next answer slower. A try counts from its beginning, so that several at once, or a restart
+ * in between, gain nothing. It is taken back if the PIN was right or could not be checked.
  */
 export async function tryPin<Answer>(judge: () => Promise<Answer>): Promise<Answer> {
   await waitForPinTurn()

@@ -7,7 +7,7 @@ import { isTrue } from '@/utils/is-true'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { hoursWorked } from './hours'
 
-// Single clock sessions as this device holds them
+// Single clock sessions on this device
 
 export const toClockSession = (stored: StoredClockSession): ClockSession => ({
   ...stored,
@@ -41,7 +41,7 @@ export async function findOpenShiftLog(sessionId: string): Promise<ShiftLog | nu
 
 export type Closing = Pick<ClockSession, 'clock_out_time' | 'total_hours' | 'notes'>
 
-/** Ends a session that nobody clocks out of on this device, and its shift log with it. */
+/** Closes a session without a clock-out at this register, and its shift log with it. */
 export async function closeCopy(id: string, { clock_out_time, total_hours, notes }: Closing): Promise<void> {
   const shiftLog = await findOpenShiftLog(id)
   await writeTransaction(async (tx) => {

@@ -46,7 +46,7 @@ async function findOnBackend(memberId: string): Promise<ShiftLog | null> {
   return data && toShiftLog(data)
 }
 
-/** The member's open one: what sales of the member belong to. A sale may be waiting for the answer. */
+/** The member's open shift log, to which their sales belong. A sale may be waiting for the answer. */
 export async function getActiveShiftLog(operator: Operator, memberId: string): Promise<ShiftLog | null> {
   try {
     operator.currentShiftLog =
@@ -68,7 +68,7 @@ const readShiftLog = async (id: string): Promise<ShiftLog> =>
 export const startShift = (
   operator: Operator,
   memberId: string,
-  givenLocationId?: string | null,
+  requestedLocationId?: string | null,
   shiftId: string | null = null,
   notes: string | null = null,
 ): Promise<ShiftLog> =>
@@ -78,7 +78,7 @@ export const startShift = (
       console.log('[TeamService] Team member already has active shift:', open.id)
       return open
     }
-    const locationId = givenLocationId || getCurrentLocationId()
+    const locationId = requestedLocationId || getCurrentLocationId()
     const { data: startedId, error } = await supabase.rpc('start_shift', {
       p_team_member_id: memberId,
       p_location_id: locationId,
@@ -142,12 +142,12 @@ async function findCutoff(locationId: string | null): Promise<string | null> {
   return (await locations.maybeSingle()).data?.report_day_cutoff ?? null
 }
 
-/** Which shift the member has on the business day that is now. */
+/** The member's shift on the current business day. */
 export async function getAssignedShiftForToday(
   memberId: string,
-  givenLocationId?: string | null,
+  requestedLocationId?: string | null,
 ): Promise<AssignedShift | null> {
-  const locationId = givenLocationId || getCurrentLocationId()
+  const locationId = requestedLocationId || getCurrentLocationId()
   try {
     const { data: answer } = await supabase.rpc('get_assigned_shift_for_today', {
       p_team_member_id: memberId,

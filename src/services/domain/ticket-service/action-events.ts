@@ -6,7 +6,7 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import type { TicketAction } from './action-policy'
 import { outbox, readCache, readOr } from './local-tables'
 
-// Actions on tickets that were allowed on this device. The ticket push reports them to the backend.
+// Actions on tickets that were allowed on this device. The ticket sync reports them to the backend.
 
 interface ActionEvent {
   id: string
@@ -38,12 +38,12 @@ export async function hasUnsentBillPrint(ticketId: string): Promise<boolean> {
 }
 
 /**
- * Keeps the event and counts a bill print, both or neither, and once for a key. `knownCount` are the prints that the
- * caller knows of, which may be more than this device has stored.
+ * Saves the event and counts a bill print in one transaction, and only once for a key. `seenCount` are the bill prints
+ * that the caller has seen, which may be more than this device has stored.
  */
-export const recordActionEvent = (event: ActionEvent, knownCount: number) =>
+export const recordActionEvent = (event: ActionEvent, seenCount: number) =>
   writeTransaction(async (tx) => {
-    const count = Math.max(knownCount, await readBillPrintCount(tx, event.ticket_id))
+    const count = Math.max(seenCount, await readBillPrintCount(tx, event.ticket_id))
     const earlier = await tx.first<{ id: string }>(
       'SELECT id FROM ticket_action_events WHERE idempotency_key = ?',
       [event.idempotency_key],
@@ -73,7 +73,7 @@ export const recordActionEvent = (event: ActionEvent, knownCount: number) =>
     return { eventId: event.id, billPrintCount: count + 1 }
   })
 
-/** An event that the backend has allowed has no row here. */
+/** Changes nothing for an action that the backend allowed: only those allowed offline have a row here. */
 export const recordActionOutcome = (
   eventId: string,
   status: 'succeeded' | 'failed',

@@ -18,7 +18,7 @@ export interface TicketActionPolicy {
   updatedAt: string | null
 }
 
-/** Of a location that has none. */
+/** For a location without a policy. */
 export const DEFAULT_TICKET_ACTION_POLICY: Readonly<TicketActionPolicy> = {
   version: 0,
   requireBillReprintOverride: false,
@@ -34,7 +34,7 @@ export const FAIL_CLOSED_TICKET_ACTION_POLICY: Readonly<TicketActionPolicy> = {
   requireTicketPrintOverride: true,
 }
 
-/** Until its first bill, a ticket's bill and its lines are free. */
+/** Before a ticket's first bill is printed, anybody may print it and add items. */
 export const needsApproval = (
   policy: TicketActionPolicy,
   action: TicketAction,
@@ -77,7 +77,7 @@ async function keepCopy(locationId: string, policy: TicketActionPolicy, source: 
   return policy
 }
 
-/** One that cannot be read is none. */
+/** Null also when the copy cannot be read. */
 export async function loadCachedTicketActionPolicy(locationId: string): Promise<TicketActionPolicy | null> {
   const copy = await secureStore.getItem(copyKey(locationId)).catch((error) => {
     console.warn('The ticket action policy on this device cannot be read:', error)
@@ -100,7 +100,7 @@ export async function fetchTicketActionPolicy(locationId: string): Promise<Ticke
   return keepCopy(locationId, row ? fromRow(row) : { ...DEFAULT_TICKET_ACTION_POLICY }, 'server')
 }
 
-/** What it leaves out stays as it is on the backend. */
+/** Fields that are left out stay as they are on the backend. */
 export interface TicketActionPolicyChange extends Partial<Omit<TicketActionPolicy, 'version' | 'updatedAt'>> {
   locationId: string
   /** Of the owner or a manager. The backend checks it. */
@@ -121,9 +121,9 @@ export async function updateTicketActionPolicy(
   const [row] = [data].flat()
   if (!row) throw new Error('Ticket action policy update returned no data')
   const policy = fromRow(row)
-  // The change is made, whether or not this device can keep its copy.
+  // The backend has made the change: a copy that fails here is only logged.
   await keepCopy(change.locationId, policy, 'update').catch((failure) =>
-    console.warn('The ticket action policy cannot be kept on this device:', failure),
+    console.warn('The ticket action policy cannot be stored on this device:', failure),
   )
   return policy
 }

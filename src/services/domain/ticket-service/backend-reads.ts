@@ -24,7 +24,7 @@ export function selectTickets<Row = Ticket>(filter: LocalFilter, selection?: Sel
   let query = ticketsWithNames<Row>(selection)
   if (userId) query = query.eq('user_id', userId)
   if (locationId) query = query.eq('location_id', locationId)
-  // One value as itself: for a list of one the database sorts a location's whole history, 800 ms instead of one.
+  // `eq` for a single status: with `in`, the database sorts the location's whole history, 800 ms instead of one.
   if (isVoidedStatus(status)) query = query.in('status', statusesOf('voided'))
   else if (status) query = query.eq('status', status)
   if (assignedTo) query = query.eq('assigned_to', assignedTo)
@@ -39,13 +39,13 @@ export function selectTickets<Row = Ticket>(filter: LocalFilter, selection?: Sel
   return query
 }
 
-/** Newest first, to the end of the list. */
+/** All pages, newest first. */
 export const fetchTickets = (filter: LocalFilter): Promise<Ticket[]> =>
   readAll(() => selectTickets(filter).order('created_at', { ascending: false }))
 
 /**
- * Tickets and lines come in one answer: what is split, merged or paid between two requests would be on two tickets, or on
- * none. No ticket has more than the thousand lines that are answered of each.
+ * Tickets and lines come in one answer. With two requests, a line that is moved between them would be on two tickets,
+ * or on none. The backend answers at most a thousand lines of a ticket: more than any has.
  */
 const columns =
   '*, lines:saved_order_items(*, pos_items(name, department_id, pos_departments(name)), pos_variations(name))'

@@ -6,13 +6,13 @@ import { distinct } from '@/utils/distinct'
 
 import type { toLineRecord } from './line-records'
 
-// What was done to tickets on this device, in its order. Each change says what was loaded and what became of it, and the
-// backend does it to the ticket as it is there by then: once, by the id of the change.
+// Changes of tickets on this device, in order. Each has the lines as they were loaded and as they are after the change.
+// The backend applies the difference to the ticket as it is there by then, and only once for an id.
 
 export interface TicketChanges {
   save: {
     ticket: Partial<TicketRecord> & { id: string; discount_in_total?: number }
-    /** All lines, as they were and as they are. */
+    /** All lines: `loaded` before the change, `items` after it. */
     loaded: readonly TicketLineRow[]
     items: readonly TicketLineRow[]
   }
@@ -29,13 +29,13 @@ export interface TicketChanges {
     targetId: string
     sourceId: string
     voidedBy: string | null
-    /** Lines that are one with another here. Elsewhere they may have been noted, or moved, meanwhile. */
+    /** Lines that were added to an equal line here. Another register may have changed or moved them since. */
     joined: { line: string; into: string }[]
   }
   split: {
     ticketId: string
     newTicketId: string
-    /** With the line as it was, and the id that its part has here. */
+    /** `line` is the line before the split, `new_id` the id of the part that moves. */
     moves: (TicketSplitMove & { new_id: string; line: ReturnType<typeof toLineRecord> })[]
     newTicketName: string | null
     createdBy: string | null
@@ -64,10 +64,10 @@ export const logTicketChange = <Type extends TicketChangeType>(
     },
   ])
 
-/** Changes that somebody waits for. The push leaves them to whoever sends them, who is told why one is refused. */
+/** Changes that somebody waits for. The ticket sync skips them: whoever sends them learns of a refusal. */
 export const changesBeingSent = new Set<string>()
 
-/** Whether the backend has yet to hear of something that was done to the ticket here. */
+/** Whether a change of the ticket waits to be sent. */
 export const hasWaitingChange = async (tx: SqliteConnection, ticketId: string): Promise<boolean> =>
   (await tx.first(
     `SELECT 1 FROM pending_ticket_structure_ops
@@ -78,29 +78,29 @@ export const hasWaitingChange = async (tx: SqliteConnection, ticketId: string): 
 // A ticket's own fields
 
 const fieldsOfTicket = [
-  ...[
-    'location_id',
-    'customer_id',
-    'table_id',
-    'status',
-    'ticket_name',
-    'ticket_code',
-    'notes',
-    'ticket_source',
-  ],
-  ...[
-    'total_amount',
-    'discount_amount',
-    'assigned_to',
-    'created_by',
-    'completed_by',
-    'completed_at',
-    'voided_at',
-  ],
-  ...['voided_by', 'void_reason_code', 'void_reason_note', 'action_authorization_id', 'created_at'],
+  'location_id',
+  'customer_id',
+  'table_id',
+  'status',
+  'ticket_name',
+  'ticket_code',
+  'notes',
+  'ticket_source',
+  'total_amount',
+  'discount_amount',
+  'assigned_to',
+  'created_by',
+  'completed_by',
+  'completed_at',
+  'voided_at',
+  'voided_by',
+  'void_reason_code',
+  'void_reason_note',
+  'action_authorization_id',
+  'created_at',
 ] as (keyof TicketRecord)[]
 
-/** Those in which the ticket differs from what was loaded; all of a new one. Bill prints are counted by themselves. */
+/** The fields that differ from the loaded ticket; all fields of a new one. Bill prints are counted on their own. */
 export const changedFieldsOf = (
   loaded: Partial<TicketRecord> | null | undefined,
   now: Partial<TicketRecord>,

@@ -9,7 +9,7 @@ import type { TicketAnswer, TicketBundle, TicketRecord } from '@/types/ticket'
 
 import { logTicketChange } from './change-log'
 import {
-  findKnownBundle,
+  findDeviceCopy,
   findPendingCopy,
   findPendingStatus,
   keepChange,
@@ -21,16 +21,16 @@ import { outbox } from './local-tables'
 import { toLineRecord } from './line-records'
 import { cacheBundles, noteAccepted, patchCachedTicket } from './read-cache'
 import { closedTicketError, isClosedStatus } from './records'
-import { sendKept } from './send-kept'
+import { saveThenSend } from './save-then-send'
 
-// Where a small change of a ticket goes: to the backend, unless that is out of reach or has yet to hear of others
+// A change of a ticket's fields goes to the backend. Offline, or while an earlier change waits, it goes to the outbox.
 
 type Changes = Partial<TicketRecord>
 
 const isClosing = ({ status }: Changes) => isClosedStatus(status)
 
-/** What is closed is what this register knows: a round that another one adds meanwhile stays open. */
-async function keepClosing(
+/** Closes only the lines that this register has. A round that another register adds meanwhile stays open. */
+async function closeOnDevice(
   tx: SqliteConnection,
   { ticket, items }: TicketBundle,
   changes: Changes,
@@ -44,17 +44,17 @@ async function keepClosing(
 /** False, with nothing written, when the change is for the backend. */
 export async function changeOnDevice(
   id: string,
-  edit: (tx: SqliteConnection, known: TicketBundle) => Promise<unknown>,
+  edit: (tx: SqliteConnection, copy: TicketBundle) => Promise<unknown>,
 ): Promise<boolean> {
   const isOnline = await mayBeOnline()
-  const isKept = await writeTransaction(async (tx) => {
-    const known = await (isOnline ? findPendingCopy : findKnownBundle)(tx, id)
-    if (!known && !isOnline) throw new Error('Ticket is not available offline')
-    if (known) await edit(tx, known)
-    return known !== null
+  const isChangedHere = await writeTransaction(async (tx) => {
+    const copy = await (isOnline ? findPendingCopy : findDeviceCopy)(tx, id)
+    if (!copy && !isOnline) throw new Error('Ticket is not available offline')
+    if (copy) await edit(tx, copy)
+    return copy !== null
   })
-  if (isKept) requestTicketSync()
-  return isKept
+  if (isChangedHere) requestTicketSync()
+  return isChangedHere
 }
 
 /** The status of a paid ticket is final. Completing it again succeeds, and leaves the first completion. */
@@ -63,8 +63,8 @@ function assertStaysCompleted(status: string) {
 }
 
 async function closeOnBackend(id: string, changes: Changes): Promise<void> {
-  const known = await writeTransaction((tx) => findKnownBundle(tx, id))
-  const lines = known && (known.items.map((line) => toLineRecord(line, known.ticket)) as unknown as Json)
+  const copy = await writeTransaction((tx) => findDeviceCopy(tx, id))
+  const lines = copy && (copy.items.map((line) => toLineRecord(line, copy.ticket)) as unknown as Json)
   const { data, error } = await supabase.rpc('close_ticket', {
     p_ticket: { ...changes, id },
     ...(lines && { p_items: lines, p_loaded: lines }),
@@ -81,14 +81,14 @@ async function closeOnBackend(id: string, changes: Changes): Promise<void> {
   })
 }
 
-/** Without an answer, a ticket that this device knows is closed here, and the backend hears of it later. */
-async function closeKept(id: string, changes: Changes): Promise<void> {
-  const known = await writeTransaction((tx) => findKnownBundle(tx, id))
+/** Without an answer, a ticket that is on this device is closed here, and the change is sent later. */
+async function closeThenSend(id: string, changes: Changes): Promise<void> {
+  const copy = await writeTransaction((tx) => findDeviceCopy(tx, id))
   const send = () => closeOnBackend(id, changes)
-  if (!known) return send()
+  if (!copy) return send()
   const changeId = randomUUID()
-  const keep = () => writeTransaction((tx) => keepClosing(tx, known, changes, changeId))
-  await sendKept({ changeId, ticketIds: [id], keep, send })
+  const save = () => writeTransaction((tx) => closeOnDevice(tx, copy, changes, changeId))
+  await saveThenSend({ changeId, ticketIds: [id], save, send })
 }
 
 export async function changeOnBackend(id: string, changes: Changes): Promise<void> {
@@ -119,11 +119,11 @@ export async function changeTicket(id: string, changes: Changes): Promise<'devic
     assertStaysCompleted(status)
     return 'device'
   }
-  const isKept = await changeOnDevice(id, async (tx, known) => {
-    if (status && known.ticket.status === 'completed') return assertStaysCompleted(status)
-    if (isClosing(changes)) return keepClosing(tx, known, changes)
-    return keepChange(tx, known, { ...known, ticket: { ...known.ticket, ...changes } })
+  const isChangedHere = await changeOnDevice(id, async (tx, copy) => {
+    if (status && copy.ticket.status === 'completed') return assertStaysCompleted(status)
+    if (isClosing(changes)) return closeOnDevice(tx, copy, changes)
+    return keepChange(tx, copy, { ...copy, ticket: { ...copy.ticket, ...changes } })
   })
-  if (!isKept) await (isClosing(changes) ? closeKept : changeOnBackend)(id, changes)
-  return isKept ? 'device' : 'backend'
+  if (!isChangedHere) await (isClosing(changes) ? closeThenSend : changeOnBackend)(id, changes)
+  return isChangedHere ? 'device' : 'backend'
 }

@@ -4,31 +4,31 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import type { TicketLineRow } from '@/types/ticket'
 
 import { logTicketChange } from './change-log'
-import { changeCopy, findKnownBundle, findPendingStatus, nextWriteTime, requestTicketSync } from './outbox'
+import { changeCopy, findDeviceCopy, findPendingStatus, nextWriteTime, requestTicketSync } from './outbox'
 import { outbox, readCache } from './local-tables'
 import { patchCachedTicket } from './read-cache'
 
 export interface PaidTicket {
   ticketId: string
-  /** What the ticket's note names the payment by. */
+  /** Named in the ticket's notes. */
   paymentId: string | number
   /** Null when nobody is clocked in. */
   completedBy: string | null
-  /** What was paid. It becomes the ticket's total, which a merge or split has left without its additive taxes. */
+  /** The amount paid. It becomes the ticket's total, which lacks the additive taxes after a merge or split. */
   amount?: number
-  /** `client_txn_id` of the sale: a ticket is paid once. */
+  /** `client_txn_id` of the sale, by which the backend notices a ticket that is paid twice. */
   clientTxnId?: string | null
-  /** What was paid for. Left out, whatever is on the ticket. */
+  /** The lines that were paid. All of the ticket's when left out. */
   lines?: PaidLines
 }
 
-/** The lines of a sale, and those that its register had taken up with the ticket. */
+/** `items` are the lines of the sale, `loaded` those of the ticket when it was loaded into the cart. */
 export interface PaidLines {
   items: readonly TicketLineRow[]
   loaded: readonly TicketLineRow[]
 }
 
-/** A payment that the backend has yet to hear of, of a ticket that is otherwise unchanged here. */
+/** A paid ticket that waits to be sent, and that has no other change on this device. */
 export interface PendingTicketCompletion {
   /** The ticket's. */
   id: string
@@ -42,16 +42,16 @@ export interface PendingTicketCompletion {
 const noteOf = (paymentId: PaidTicket['paymentId']) => `Completed with payment ID: ${paymentId}`
 
 /**
- * Closes a paid ticket on this device, inside the transaction of its sale. It needs neither the network nor the ticket,
- * and changes nothing here when that is closed already. Call `requestTicketSync` once the transaction has ended.
+ * Closes a paid ticket on this device, in the transaction of its sale. Works offline, and for a ticket that is not on
+ * this device. Call `requestTicketSync` after the transaction.
  */
 export async function keepTicketCompletion(
   tx: SqliteConnection,
   { ticketId: id, paymentId, completedBy, amount, clientTxnId, lines }: PaidTicket,
 ): Promise<void> {
-  const ticket = (await findKnownBundle(tx, id))?.ticket
+  const ticket = (await findDeviceCopy(tx, id))?.ticket
   const isCompleted = ((await findPendingStatus(tx, id)) ?? ticket?.status) === 'completed'
-  // A sale is told all the same: only the backend can say that the ticket was paid twice.
+  // Log the sale even if the ticket is completed: only the backend can say that it was paid twice.
   if (isCompleted && !clientTxnId) return
   const now = nextWriteTime()
   const notes = [ticket?.notes, noteOf(paymentId)].filter(Boolean).join('\n')
@@ -63,24 +63,27 @@ export async function keepTicketCompletion(
   await logTicketChange(tx, 'close', [id], { ticket: { id, ...changes }, ...change }, now)
   if (isCompleted) return
   if (ticket?.sync_status === 'pending') return void (await changeCopy(tx, id, changes))
-  // Reads find it here: a ticket that this device does not know has no copy.
+  // The ticket has no copy in the outbox to change: reads find its completion here.
   await insertRows(tx, 'pending_ticket_completions', [{ id, ...completion }])
   await patchCachedTicket(tx, id, changes)
 }
 
-/** The same in a transaction of its own, and starts the push. Never waits for the backend. */
+/** The same in its own transaction. Starts the ticket sync, and does not wait for it. */
 export async function completePaidTicket(paid: PaidTicket): Promise<void> {
   await writeTransaction((tx) => keepTicketCompletion(tx, paid))
   requestTicketSync()
 }
 
-/** The backend has given the payment its own number. A completion that was pushed meanwhile keeps this device's. */
+/** Puts the backend's number of the payment in place of this device's, unless the completion was sent before. */
 export const renumberTicketPayment = (ticketId: string, localId: number, backendId: number) =>
   writeTransaction(async (tx) => {
     const [from, to] = [noteOf(localId), noteOf(backendId)]
     for (const table of ['pending_ticket_completions', outbox.tickets, readCache.tickets]) {
       await tx.run(`UPDATE ${table} SET notes = replace(notes, ?, ?) WHERE id = ? AND notes LIKE ?`, [
-        ...[from, to, ticketId, `%${from}`],
+        from,
+        to,
+        ticketId,
+        `%${from}`,
       ])
     }
     await tx.run(

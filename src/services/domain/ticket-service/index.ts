@@ -16,8 +16,8 @@ import * as structure from './structure'
 import { formatTimeAgo } from './ticket-age'
 
 /**
- * Open orders. A ticket lives on the backend, in the read cache as it was last seen there, and in the outbox while a
- * change of this device waits for the push. Reads show each ticket once, and the outbox wins.
+ * Open orders. The read cache has the backend's tickets as they were last read, the outbox those with changes that wait
+ * to be sent. A ticket in both is read from the outbox.
  */
 export const ticketService = {
   isOnline: mayBeOnline,

@@ -3,9 +3,10 @@ import { withoutNoise } from '@/utils/numbers'
 
 import { lineMergeKey } from './line-keys'
 
-// What a register did to the lines that it had loaded, done to the lines that are there now. The backend does the same.
+// Applies what a register has changed since it loaded a ticket to the lines that the ticket has now. The backend does
+// the same.
 
-/** Units leave the line itself first, then equal ones. */
+/** Takes units off the line itself first, then off equal lines. */
 function takeUnits(lines: TicketLineRow[], wanted: TicketLineRow, units: number): TicketLineRow[] {
   let left = units
   const isEqual = (line: TicketLineRow) => lineMergeKey(line) === lineMergeKey(wanted)
@@ -25,12 +26,12 @@ function takeUnits(lines: TicketLineRow[], wanted: TicketLineRow, units: number)
   return lines.flatMap((line) => (rest.has(line.id) ? (rest.get(line.id) ?? []) : line))
 }
 
-/** Noted in two places, the kitchen reads of both. What either has taken out is out. */
-function joinNotes(known: string, there: string, here: string): string {
-  const [old, theirs, own] = [known, there, here].map((note) => note.split(', '))
+/** Joins the notes of two registers that changed the same line. A part that either has removed is left out. */
+function joinNotes(before: string, there: string, here: string): string {
+  const [old, theirs, own] = [before, there, here].map((note) => note.split(', '))
   const parts = [...new Set([...theirs!, ...own!])]
-  const isKept = (part: string) => !old!.includes(part) || (theirs!.includes(part) && own!.includes(part))
-  return parts.filter((part) => part && isKept(part)).join(', ')
+  const stays = (part: string) => !old!.includes(part) || (theirs!.includes(part) && own!.includes(part))
+  return parts.filter((part) => part && stays(part)).join(', ')
 }
 
 /** What differs from the loaded line. */
@@ -42,9 +43,9 @@ function changesOf(
   const isChanged = ([field, value]: [string, unknown]) =>
     JSON.stringify(value ?? null) !== JSON.stringify(loaded[field as keyof TicketLineRow] ?? null)
   const changes: Partial<TicketLineRow> = Object.fromEntries(Object.entries(line).filter(isChanged))
-  const [known, there] = [loaded.note ?? '', stored.note ?? '']
-  return 'note' in changes && there !== known
-    ? { ...changes, note: joinNotes(known, there, line.note ?? '') }
+  const [before, there] = [loaded.note ?? '', stored.note ?? '']
+  return 'note' in changes && there !== before
+    ? { ...changes, note: joinNotes(before, there, line.note ?? '') }
     : changes
 }
 
@@ -67,7 +68,7 @@ export function changeLines(
   const removed = loaded.filter(({ id }) => !lines.some((line) => line.id === id))
   const left = removed.reduce((rest, line) => takeUnits(rest, line, line.quantity), [...there])
   return lines.reduce((result, line) => {
-    const known = loaded.find(({ id }) => id === line.id)
-    return known ? changeLine(result, known, line) : [...result.filter(({ id }) => id !== line.id), line]
+    const before = loaded.find(({ id }) => id === line.id)
+    return before ? changeLine(result, before, line) : [...result.filter(({ id }) => id !== line.id), line]
   }, left)
 }

@@ -43,8 +43,8 @@ function sumByKeyAndNote<Line extends ComparedLine>(lines: readonly Line[]) {
 }
 
 /**
- * The units that `lines` have more than `saved`, equal lines summed: each with the increase as its quantity. A note
- * never makes a line new, but it tells which of several equal lines has grown.
+ * What `lines` have more than `saved`, with the increase as quantity. Equal lines are summed. A changed note alone adds
+ * nothing, but tells which of several equal lines has grown.
  */
 export function listAddedQuantities<Line extends ComparedLine>(
   saved: readonly ComparedLine[],
@@ -64,7 +64,7 @@ export function listAddedQuantities<Line extends ComparedLine>(
   return [...after.values()].flatMap(({ line, quantity }) => (quantity > 0 ? [{ ...line, quantity }] : []))
 }
 
-/** Whether a slip of `saved` tells the kitchen to make what is no longer wanted, or not as it is wanted now. */
+/** Whether the kitchen's slips for `saved` are outdated: a dish was taken off, or has another note or other options. */
 export function contradictsSlips(
   saved: readonly (ComparedLine & { status?: string })[],
   lines: readonly ComparedLine[],

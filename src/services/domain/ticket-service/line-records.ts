@@ -1,7 +1,7 @@
 import type { TicketBundle, TicketLineRow } from '@/types/ticket'
 import { parseJsonList } from '@/utils/json'
 
-/** A line of this device as the backend is sent it. */
+/** A line as it is sent to the backend. */
 export const toLineRecord = (line: TicketLineRow, ticket: TicketBundle['ticket'] | null) => ({
   id: line.id,
   saved_order_id: line.saved_order_id,

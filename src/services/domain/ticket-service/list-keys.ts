@@ -24,7 +24,10 @@ export function filterOf(key: QueryKey) {
 const timeOf = (ticket: ListedTicket) => Date.parse(ticket.created_at ?? '') || 0
 
 const searchedTextsOf = ({ items = [], ...ticket }: ListedTicket) => [
-  ...[ticket.ticket_name, ticket.customer_name, ticket.notes, ticket.created_by_name],
+  ticket.ticket_name,
+  ticket.customer_name,
+  ticket.notes,
+  ticket.created_by_name,
   ...items.flatMap((line) => [line.item_name, line.variation_name]),
 ]
 
@@ -32,7 +35,7 @@ export function ticketMatchesQueryKey(ticket: ListedTicket, key: QueryKey): bool
   const { status, locationId, search, dateFrom, dateTo } = filterOf(key)
   if (status && ticket.status !== status) return false
   if (locationId && ticket.location_id !== locationId) return false
-  // A search list has its owner's id in the place of a bound: what is no time excludes nothing.
+  // The key of a search has the owner's id in place of a date. That compares as NaN, and excludes nothing.
   if (timeOf(ticket) < Date.parse(dateFrom ?? '') || timeOf(ticket) >= Date.parse(dateTo ?? '')) return false
   return !search || searchedTextsOf(ticket).some((text) => text?.toLowerCase().includes(search))
 }

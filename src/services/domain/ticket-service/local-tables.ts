@@ -8,7 +8,7 @@ import { statusesOf } from './records'
 
 // What the outbox and the read cache have in common
 
-/** Takes one value, a list: however long that is, the statement stays the same. */
+/** Takes a list as one value, so that the statement is the same for any length. */
 export const inList = 'IN (SELECT value FROM json_each(?))'
 
 export const outbox = { tickets: 'saved_orders', lines: 'saved_order_items' } as const
@@ -23,7 +23,7 @@ export async function deleteTickets(tx: SqliteConnection, place: Place, ids: rea
   await tx.run(`DELETE FROM ${place.tickets} WHERE id ${inList}`, [ids])
 }
 
-/** In its turn among the writes, so that it never sees a ticket without its lines. A failure answers `nothing`. */
+/** Waits for running writes, so that it never sees a ticket without its lines. Answers `nothing` on a failure. */
 export const readOr = <Answer>(nothing: Answer, read: (tx: SqliteConnection) => Promise<Answer>) =>
   writeTransaction(read).catch((error) => {
     console.error('[TicketService] The tickets on this device cannot be read:', error)
@@ -32,7 +32,7 @@ export const readOr = <Answer>(nothing: Answer, read: (tx: SqliteConnection) => 
 
 // Filters
 
-/** Times are compared as text here, and the backend writes them another way than the device does. */
+/** SQLite compares times as text, and the backend writes them in another format than the device. */
 export const toDeviceTime = (time: string): string => new Date(time).toISOString()
 
 export interface Where {

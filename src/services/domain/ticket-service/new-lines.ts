@@ -2,7 +2,7 @@ import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { mayBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 
-/** The kitchen has seen the ticket's lines. Not worth an outbox entry: offline, only a copy that waits anyway changes. */
+/** Call it when the kitchen has seen the lines. Offline, it changes only tickets that wait to be sent anyway. */
 export async function clearNewLineFlags(ticketId: string): Promise<void> {
   const updated_at = new Date().toISOString()
   if (await mayBeOnline()) {

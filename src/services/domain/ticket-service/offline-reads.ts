@@ -32,10 +32,10 @@ async function readPendingWithLines(tx: SqliteConnection, where: Where): Promise
   return withLines(tickets, await withDepartments(tx, await readLines(tx, outbox, ids)))
 }
 
-/** Every ticket that this device knows: as it was changed here, else as the backend last had it. */
-export async function readKnownTickets(tx: SqliteConnection, userId: string, filter: TicketListFilter) {
+/** All tickets on this device: those in the outbox as they were changed here, the others from the read cache. */
+export async function readDeviceTickets(tx: SqliteConnection, userId: string, filter: TicketListFilter) {
   const { where, params } = buildCachedTicketWhere(userId, filter)
-  // Also where the copy no longer passes the filter: a ticket that was paid here is still open in the cache.
+  // Without all tickets of the outbox, not only those that match: one that was paid here is still open in the cache.
   const unchanged = `${where} AND id NOT IN (SELECT id FROM saved_orders WHERE sync_status = 'pending')`
   return mergePendingTicketsWithCached(
     await readPendingWithLines(tx, buildWhere({ ...filter, userId })),
@@ -43,7 +43,7 @@ export async function readKnownTickets(tx: SqliteConnection, userId: string, fil
   )
 }
 
-/** The copies that wait for the push, without their lines. */
+/** Tickets that wait to be sent, without their lines. */
 export const listPendingTickets = (filter: LocalFilter): Promise<Ticket[]> =>
   readOr([], (tx) => readPending(tx, buildWhere(filter)))
 
@@ -57,7 +57,7 @@ export const getOfflineTicketsWithItems = (
 ): Promise<TicketWithItems[]> =>
   readOr([], (tx) =>
     includeCachedTickets
-      ? readKnownTickets(tx, userId, filter)
+      ? readDeviceTickets(tx, userId, filter)
       : readPendingWithLines(tx, buildWhere({ ...filter, userId })),
   )
 

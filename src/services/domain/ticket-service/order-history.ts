@@ -21,13 +21,13 @@ interface OrderFilter extends LocalFilter {
 
 export interface OrderPage {
   orders: Ticket[]
-  /** Read offline: all that this device knows, in one page. */
+  /** Read offline: all orders on this device, in one page. */
   isFromDevice?: boolean
   /** Where the next page begins, if there may be one. */
   before?: string
 }
 
-/** With what they will be charged: a merge or split stores a total without its additive taxes. */
+/** With the amounts to be charged: after a merge or split, the stored total lacks the additive taxes. */
 async function withAmountsDue(orders: Ticket[], readLines: () => Promise<TicketWithItems[]>) {
   const [taxes, links] = await readTaxCopies()
   if (!taxes.some((tax) => tax.collection_method === 'additive')) return orders
@@ -59,8 +59,8 @@ export const readOrderPage = logged(
   async (filter: OrderFilter, isOnline: boolean, before?: string): Promise<OrderPage> => {
     const isOpen = filter.status === 'active'
     if (!isOnline) {
-      const known = await fetchTicketsCacheFirst(filter.userId, filter, false)
-      const orders = isOpen ? await withAmountsDue(known, async () => known) : known
+      const onDevice = await fetchTicketsCacheFirst(filter.userId, filter, false)
+      const orders = isOpen ? await withAmountsDue(onDevice, async () => onDevice) : onDevice
       return { orders, isFromDevice: true }
     }
     const page = await fetchDays(filter, before)

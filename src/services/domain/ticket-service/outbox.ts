@@ -10,21 +10,21 @@ import { buildWhere, deleteTickets, inList, outbox, readLines, readOr } from './
 import { findCachedBundle } from './read-cache'
 import { lineNamesOf, serializeModifiers } from './records'
 
-// The outbox: tickets that were made or changed on this device, as they are here. What was done to them stands in the
-// change log, which the push repeats on the backend. A copy always has all lines of its ticket.
+// The outbox has a copy of each ticket that was made or changed on this device, with all its lines. The changes
+// themselves are in the change log, from which they are sent to the backend.
 
 export const requestTicketSync = (delayMs = 0): void => appEvents.emit('ticket_sync_requested', { delayMs })
 
 let lastWriteAt = 0
 
-/** Never the same twice: what is done later also has the later time. */
+/** Never the same twice, so that a later change always has a later time. */
 export function nextWriteTime(): string {
   const now = backendNow().getTime()
   lastWriteAt = now <= lastWriteAt && lastWriteAt - now < 1000 ? lastWriteAt + 1 : now
   return new Date(lastWriteAt).toISOString()
 }
 
-/** Whatever has become of it: pending, or shelved. */
+/** The ticket in the outbox, whether it waits to be sent or was set aside (`shelveCopies`). */
 export const readCopy = async (tx: SqliteConnection, id: string) => ({
   ticket: await tx.first<TicketBundle['ticket']>('SELECT * FROM saved_orders WHERE id = ?', [id]),
   items: await readLines(tx, outbox, [id]),
@@ -35,8 +35,11 @@ export async function findPendingCopy(tx: SqliteConnection, id: string): Promise
   return ticket?.sync_status === 'pending' ? { ticket, items } : null
 }
 
-/** The ticket as this device knows it. A shelved copy does not count: the backend's ticket stood against it. */
-export const findKnownBundle = async (tx: SqliteConnection, id: string): Promise<TicketBundle | null> =>
+/**
+ * The ticket as it is on this device: as it was changed here, else from the read cache. Copies that were set aside do
+ * not count.
+ */
+export const findDeviceCopy = async (tx: SqliteConnection, id: string): Promise<TicketBundle | null> =>
   (await findPendingCopy(tx, id)) ?? findCachedBundle(tx, id)
 
 export async function replaceLines(tx: SqliteConnection, ticketId: string, lines: readonly TicketLineRow[]) {
@@ -44,7 +47,7 @@ export async function replaceLines(tx: SqliteConnection, ticketId: string, lines
     ...line,
     ...lineNamesOf(line),
     saved_order_id: ticketId,
-    // The column takes no null in the files that are in use.
+    // In existing databases the column is NOT NULL.
     item_id: line.item_id ?? '',
     modifiers: serializeModifiers(line.modifiers),
     sync_status: 'pending',
@@ -61,7 +64,7 @@ export async function writeCopy(tx: SqliteConnection, { ticket, items }: TicketB
   await replaceLines(tx, ticket.id, items)
 }
 
-/** Keeps what became of a ticket, and what was done to it for the backend. */
+/** Writes the changed ticket to the outbox, and logs the change for the backend. */
 export async function keepChange(
   tx: SqliteConnection,
   before: TicketBundle | null,
@@ -75,7 +78,7 @@ export async function keepChange(
   await logTicketChange(tx, 'save', [ticket.id], { ticket, ...lines, ...change }, time, id)
 }
 
-/** The backend has answered. A copy stays only for what else it has yet to hear of the ticket. */
+/** Call it when the backend has answered. The ticket's copy stays only while another change of it waits to be sent. */
 export async function endChange(tx: SqliteConnection, changeId: string, ticketIds: readonly string[]) {
   await tx.run('DELETE FROM pending_ticket_structure_ops WHERE id = ?', [changeId])
   for (const id of ticketIds) if (!(await hasWaitingChange(tx, id))) await deleteTickets(tx, outbox, [id])
@@ -83,13 +86,13 @@ export async function endChange(tx: SqliteConnection, changeId: string, ticketId
 
 /** The ticket's pending copy, made from the read cache when there is none yet. */
 export async function openCopy(tx: SqliteConnection, id: string): Promise<TicketBundle | null> {
-  const known = await findKnownBundle(tx, id)
-  if (!known || known.ticket.sync_status === 'pending') return known
-  await writeCopy(tx, known)
+  const copy = await findDeviceCopy(tx, id)
+  if (!copy || copy.ticket.sync_status === 'pending') return copy
+  await writeCopy(tx, copy)
   return findPendingCopy(tx, id)
 }
 
-/** Changes the ticket's own fields in its copy, without a word to the backend. */
+/** Changes the ticket's own fields in its copy, without logging that for the backend. */
 export const changeCopy = (tx: SqliteConnection, id: string, changes: Partial<TicketRecord>) =>
   updateRow(tx, outbox.tickets, id, { ...changes, sync_status: 'pending' })
 
@@ -102,7 +105,7 @@ export const deleteLocalTicket = (id: string) => writeTransaction((tx) => delete
 
 // What waits
 
-/** The status that the backend has yet to hear of, from a copy or from a payment. */
+/** The ticket's status while it waits to be sent, from a payment or from the ticket's copy. */
 export async function findPendingStatus(tx: SqliteConnection, id: string): Promise<string | null> {
   const row = await tx.first<{ status: string }>(
     `SELECT 'completed' AS status FROM pending_ticket_completions WHERE id = ?

@@ -1,2 +1,2 @@
-/** A guest is waiting: after this, what the register knows is taken. */
+/** A guest is waiting: without an answer in this time, the register goes by what it has. */
 export const PATIENCE_MS = 2000

@@ -9,14 +9,14 @@ import type { LocalFilter } from './local-tables'
 import { logged } from './logged'
 import { listPendingTickets } from './offline-reads'
 
-// Tickets without their lines. Offline, those that answer at all answer the copies that wait for the push.
+// Tickets without their lines. Offline, some of these functions answer only what waits to be sent, and others fail.
 
 type Optional = string | null | undefined
 
 const listTickets = async (filter: LocalFilter): Promise<Ticket[]> =>
   (await mayBeOnline()) ? fetchTickets(filter) : listPendingTickets(filter)
 
-/** Those that the member answers for. Unlike the others, as the tickets tab has them, offline too. */
+/** Tickets assigned to the member, or created by them and assigned to nobody. Offline too, as on the tickets tab. */
 export const getTicketsForTeamMember = logged(
   'Error fetching tickets for team member:',
   async (memberId: string, status?: TicketStatus, locationId?: Optional, isOnline?: boolean) => {
@@ -116,7 +116,7 @@ export function subscribeToTicketChanges(
   locationId: Optional,
   onChange: (change: RowChange) => void,
 ): () => void {
-  // The backend takes one condition only. Of a deleted row it tells nothing but the id.
+  // The feed takes only one condition, so the location is checked here. Of a deleted row it has nothing but the id.
   const isHere = (change: RowChange) =>
     !locationId || change.eventType === 'DELETE' || change.new.location_id === locationId
   try {

@@ -27,7 +27,7 @@ import {
 } from './local-tables'
 import { billColumnsOf, serializeModifiers, toTicketLine, withLines } from './records'
 
-// The backend's tickets as this device last knew them
+// The backend's tickets as they were last read
 
 export const buildCachedTicketWhere = (userId: string, filter: TicketListFilter = {}): Where =>
   buildWhere({ ...filter, userId }, ['ticket_name', 'notes', 'customer_name', 'created_by_name'])
@@ -63,12 +63,12 @@ const toTicketRow = ({ items: _, ...ticket }: Fetched, cached_at: string) => ({
   cached_at,
 })
 
-function toLineRow(given: TicketLineInput, ticket: Fetched, cached_at: string) {
-  const { departmentId, departmentName, ...line } = toTicketLine({ ...given, id: given.id || randomUUID() })
+function toLineRow(input: TicketLineInput, ticket: Fetched, cached_at: string) {
+  const { departmentId, departmentName, ...line } = toTicketLine({ ...input, id: input.id || randomUUID() })
   return {
     ...line,
     saved_order_id: ticket.id,
-    modifiers: serializeModifiers(given.modifiers),
+    modifiers: serializeModifiers(input.modifiers),
     department_id: departmentId,
     department_name: departmentName,
     location_id: ticket.location_id ?? null,
@@ -83,11 +83,11 @@ async function writeTickets(tx: SqliteConnection, tickets: readonly Fetched[], t
   const rows = tickets.map((ticket) => toTicketRow(ticket, time))
   const lines = tickets.flatMap((ticket) => ticket.items.map((line) => toLineRow(line, ticket, time)))
   await deleteTickets(tx, readCache, ids)
-  // A merge carries lines over under their ids.
+  // Merged lines keep their ids: remove them from the ticket that they were on.
   await tx.run(`DELETE FROM cached_saved_order_items WHERE id ${inList}`, [lines.map(({ id }) => id)])
   await insertRows(tx, readCache.tickets, rows)
   await insertRows(tx, readCache.lines, lines)
-  // The backend calls a ticket open until it has heard that it was paid here.
+  // On the backend, a ticket that was paid here stays open until the payment is sent.
   await tx.run(
     `UPDATE cached_saved_orders
      SET status = 'completed', completed_by = paid.completed_by, completed_at = paid.completed_at, notes = paid.notes,
@@ -96,20 +96,23 @@ async function writeTickets(tx: SqliteConnection, tickets: readonly Fetched[], t
   )
 }
 
-async function prune(tx: SqliteConnection, scope: TicketCacheScope, keptIds: readonly string[]) {
+async function prune(tx: SqliteConnection, scope: TicketCacheScope, remainingIds: readonly string[]) {
   if (!scope.userId) return
   const { where, params } = buildCachedTicketWhere(scope.userId, scope)
-  const gone = await readRows(tx, { where: `${where} AND id NOT ${inList}`, params: [...params, keptIds] })
+  const gone = await readRows(tx, {
+    where: `${where} AND id NOT ${inList}`,
+    params: [...params, remainingIds],
+  })
   const goneIds = gone.map(({ id }) => id)
   await deleteTickets(tx, readCache, goneIds)
 }
 
-export const pruneCachedTicketsForScope = (scope: TicketCacheScope, keptIds: readonly string[]) =>
-  writeTransaction((tx) => prune(tx, scope, keptIds))
+export const pruneCachedTicketsForScope = (scope: TicketCacheScope, remainingIds: readonly string[]) =>
+  writeTransaction((tx) => prune(tx, scope, remainingIds))
 
 /**
- * The tickets, each with all its lines, replace those of the scope. What this device has learnt since `askedAt` stays:
- * a slow answer must not bring back a ticket that was paid meanwhile, nor take away one that was saved.
+ * Replaces the cached tickets of the scope. What this device has saved since `askedAt` stays: a slow answer must not
+ * bring back a ticket that was paid meanwhile, nor take away one that was saved.
  */
 export const cacheTicketsWithItems = (
   tickets: readonly Fetched[],
@@ -117,7 +120,7 @@ export const cacheTicketsWithItems = (
   askedAt = new Date().toISOString(),
 ): Promise<void> =>
   writeTransaction(async (tx) => {
-    // What lies in the future was written before the clock was set back.
+    // Rows with a time in the future were written before the clock was set back: they are not newer.
     const params = [askedAt, new Date().toISOString()]
     const where = `cached_at > ? AND cached_at <= ?`
     const newer = await readRows(tx, { where, params })
@@ -127,7 +130,7 @@ export const cacheTicketsWithItems = (
     await writeTickets(tx, current, askedAt)
   })
 
-/** A ticket may come with lines that another register has ordered. */
+/** The names of the lines' items on this device, also for lines that another register has ordered. */
 async function readLineNames(tx: SqliteConnection, bundles: readonly TicketBundle[]) {
   const lines = bundles.flatMap(({ items }) => items)
   return [
@@ -143,20 +146,20 @@ async function readLineNames(tx: SqliteConnection, bundles: readonly TicketBundl
   ]
 }
 
-// The network may end right after a write, before any list was read again: the cache follows each write at once.
+// The cache is updated after each write that the backend accepts: the network may end before a list is read again.
 
-/** Tickets that the backend has just accepted. The names that it does not answer are taken from this device. */
+/** Tickets as the backend has just answered them. It leaves out most names: those come from this device. */
 export async function cacheBundles(tx: SqliteConnection, bundles: readonly TicketBundle[]): Promise<void> {
   const ids = bundles.map(({ ticket }) => ticket.id)
   const before = await readCachedTickets(tx, { where: `id ${inList}`, params: [ids] })
-  const knownLines = [...before.flatMap(({ items }) => items), ...(await readLineNames(tx, bundles))]
+  const namedLines = [...before.flatMap(({ items }) => items), ...(await readLineNames(tx, bundles))]
   const tickets: Fetched[] = []
   for (const { ticket, items } of bundles) {
     const [named] = await withMemberNames(tx, [ticket])
     const { customer_name, customer_phone, customer_email } =
       before.find(({ customer_id }) => customer_id === ticket.customer_id) ?? {}
     const lines = (await withDepartments(tx, items)).map((line) => ({
-      ...knownLines.find((one) => one.item_id === line.item_id && one.variation_id === line.variation_id),
+      ...namedLines.find((one) => one.item_id === line.item_id && one.variation_id === line.variation_id),
       ...line,
     }))
     tickets.push({ ...ticket, ...named, customer_name, customer_phone, customer_email, items: lines })
@@ -169,7 +172,7 @@ export async function patchCachedTicket(tx: SqliteConnection, id: string, change
   await updateRow(tx, readCache.tickets, id, { ...named, cached_at: new Date().toISOString() })
 }
 
-/** For what the device notes after the backend's yes: that stands, whatever becomes of the note. */
+/** For writes on this device after the backend has accepted a change. A failure is only logged: the change is made. */
 export const noteAccepted = (write: (tx: SqliteConnection) => Promise<unknown>): Promise<unknown> =>
   writeTransaction(write).catch((error) =>
     console.warn('[TicketService] An accepted change could not be noted on this device:', error),

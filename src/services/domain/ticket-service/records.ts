@@ -116,7 +116,7 @@ export const buildTicketItemPayloads = (
     updated_at: time,
   }))
 
-/** What only the device stores with a line. A name that was joined with the variation's for display is parted again. */
+/** Only the device stores names. A variation that was added to the name for display is taken off again. */
 export function lineNamesOf(line: Omit<TicketLineInput, 'quantity'> = {}) {
   const name = line.item_name || line.name || null
   const variation_name = line.variation_name || line.variationInfo?.name || null

@@ -11,7 +11,7 @@ import { ticketService } from './index'
 
 const { shop, aLine, anInput, openTicket, list, listIds } = setUpTicketShop()
 
-test('a ticket saved offline waits for the push, which is asked for', async () => {
+test('a ticket saved offline waits to be sent, and asks for that', async () => {
   const requested = jest.fn()
   const stop = appEvents.on('ticket_sync_requested', requested)
   goOffline()
@@ -117,9 +117,9 @@ describe('a billed ticket', () => {
   test('can be renamed, and keeps its code and its count of bills through every write', async () => {
     const input = await openBilled()
     await ticketService.updateTicketLocalFirst({ ...input, ticketName: 'Bar', ticketCode: null })
-    const kept = { ticket_code: 'ABC123', bill_print_count: 2, sync_status: 'pending' }
-    expect(await list()).toMatchObject([{ ...kept, ticket_name: 'Bar' }])
+    const unchanged = { ticket_code: 'ABC123', bill_print_count: 2, sync_status: 'pending' }
+    expect(await list()).toMatchObject([{ ...unchanged, ticket_name: 'Bar' }])
     await ticketService.saveTicketLocalFirst(input)
-    expect(await list()).toMatchObject([kept])
+    expect(await list()).toMatchObject([unchanged])
   })
 })

@@ -16,7 +16,7 @@ import { toCents } from '@/utils/money'
 
 import { changedFieldsOf, logTicketChange } from './change-log'
 import {
-  findKnownBundle,
+  findDeviceCopy,
   findPendingStatus,
   hasPendingLocalTicket,
   keepChange,
@@ -39,7 +39,7 @@ import {
   toLineRows,
   toStoredStatus,
 } from './records'
-import { sendKept } from './send-kept'
+import { saveThenSend } from './save-then-send'
 
 // On the backend
 
@@ -54,13 +54,13 @@ export function normalizeSavedTicketResult(answer: unknown, input: TicketSaveInp
   }
 }
 
-/** A discount that was given elsewhere since then is not in this total. */
+/** Tells the backend which discount the total includes: another register may have changed the discount since. */
 const totalOf = ({ total_amount, discount_amount }: ReturnType<typeof buildTicketPayload>) => ({
   total_amount,
   discount_in_total: discount_amount,
 })
 
-/** What a save may set of a ticket that was taken up: the rest is as others have it by now. */
+/** For a ticket that was loaded before: only the fields that were changed here. Others may have changed the rest. */
 const toChangedPayload = (input: TicketSaveInput, payload: ReturnType<typeof buildTicketPayload>) => {
   const { created_by: _by, created_at: _at, ticket_code: _code, ...fields } = payload
   return {
@@ -75,13 +75,13 @@ async function requestSave(input: TicketSaveInput): Promise<TicketAnswer> {
   const toLines = (lines: readonly TicketLineInput[]) =>
     buildTicketItemPayloads(input.id, lines, input.locationId, payload.updated_at)
   const { loaded, changeId } = input
-  // Whoever does not say what was loaded has worked on what this device knows.
+  // A caller that passes no loaded lines has changed the ticket as it is on this device.
   const before = loaded
     ? toLines(loaded.items)
-    : ((await writeTransaction((tx) => findKnownBundle(tx, input.id)))?.items ?? []).map((line) =>
+    : ((await writeTransaction((tx) => findDeviceCopy(tx, input.id)))?.items ?? []).map((line) =>
         toLineRecord(line, null),
       )
-  const sent = withKnownIds(toLines(input.items), before as TicketLineRow[])
+  const sent = withIdsOf(toLines(input.items), before as TicketLineRow[])
   const { data, error } = await supabase.rpc('save_ticket_with_items', {
     p_ticket: loaded?.fields ? toChangedPayload(input, payload) : payload,
     p_items: sent as unknown as Json,
@@ -100,8 +100,8 @@ async function requestSave(input: TicketSaveInput): Promise<TicketAnswer> {
 const bundlesOf = ({ moved_to, ...saved }: TicketAnswer) => (moved_to ? [saved, moved_to] : [saved])
 
 /**
- * Makes the ticket or updates it, and is safe to repeat with the same id. A failure writes nothing on the device. When
- * the ticket was merged away meanwhile, `moved_to` is the one that has the lines.
+ * Creates or updates the ticket. Safe to repeat with the same id. A failure writes nothing on the device. If the ticket
+ * was merged into another meanwhile, `moved_to` is that one.
  */
 export async function saveTicketOnline(input: TicketSaveInput): Promise<TicketAnswer> {
   const saved = await requestSave(input)
@@ -125,9 +125,9 @@ export const replaceTicketItemsLocalFirst = (
   time?: string,
 ) => writeTransaction((tx) => replaceLines(tx, ticketId, toFreshLines(ticketId, lines, locationId, time)))
 
-/** As the backend would. A paid copy that is overwritten before its push would be charged again. */
-async function findRefusal(tx: SqliteConnection, input: TicketSaveInput, known: TicketBundle | null) {
-  const status = (await findPendingStatus(tx, input.id)) ?? known?.ticket.status ?? 'active'
+/** The backend's error for a closed ticket. Saved as open again, a paid ticket would be charged twice. */
+async function findRefusal(tx: SqliteConnection, input: TicketSaveInput, copy: TicketBundle | null) {
+  const status = (await findPendingStatus(tx, input.id)) ?? copy?.ticket.status ?? 'active'
   const wanted = toStoredStatus(input.status || 'active')
   return isClosedStatus(status) && wanted !== 'completed' && wanted !== toStoredStatus(status)
     ? closedTicketError(status, wanted)
@@ -144,109 +144,112 @@ function assertMayChangeLines(input: TicketSaveInput, { ticket, items }: TicketB
 }
 
 /**
- * A new line in place of an equal one is that line. Otherwise one that is paid elsewhere meanwhile, and so stays, would be
- * charged again with the new one.
+ * A line that was removed and added again gets its old id back. If another register has charged the old line meanwhile,
+ * a line with a new id would be charged again.
  */
-function withKnownIds(lines: TicketLineRow[], known: readonly TicketLineRow[]): TicketLineRow[] {
-  const free = known.filter(({ id }) => !lines.some((line) => line.id === id))
+function withIdsOf(lines: TicketLineRow[], earlier: readonly TicketLineRow[]): TicketLineRow[] {
+  const free = earlier.filter(({ id }) => !lines.some((line) => line.id === id))
   return lines.map((line) => {
-    if (known.some(({ id }) => id === line.id)) return line
+    if (earlier.some(({ id }) => id === line.id)) return line
     const index = free.findIndex((one) => lineMergeKey(one) === lineMergeKey(line))
     return index < 0 ? line : { ...line, id: free.splice(index, 1)[0]!.id }
   })
 }
 
-/** What the device knows of the ticket may be newer than what was taken up: what came since stays. */
-function joinLines(input: TicketSaveInput, known: TicketBundle | null, time: string) {
+/** Lines that were added to the ticket on this device after it was loaded stay. */
+function joinLines(input: TicketSaveInput, copy: TicketBundle | null, time: string) {
   const toRows = (lines: readonly TicketLineInput[]) => toLineRows(input.id, lines, input.locationId, time)
-  if (!input.loaded || !known) {
-    const loaded = known?.items ?? []
-    const items = withKnownIds(toFreshLines(input.id, input.items, input.locationId, time), loaded)
+  if (!input.loaded || !copy) {
+    const loaded = copy?.items ?? []
+    const items = withIdsOf(toFreshLines(input.id, input.items, input.locationId, time), loaded)
     return { loaded, sent: items, items }
   }
   const loaded = toRows(input.loaded.items)
-  const sent = withKnownIds(toRows(input.items), loaded)
-  return { loaded, sent, items: changeLines(known.items, loaded, sent) }
+  const sent = withIdsOf(toRows(input.items), loaded)
+  return { loaded, sent, items: changeLines(copy.items, loaded, sent) }
 }
 
-/** With `isForBackend`, that decides whether the ticket may be changed, and is asked next. */
-async function keep(input: TicketSaveInput, isUpdate: boolean, isForBackend = false): Promise<void> {
-  const given = buildTicketPayload({ ...input, updatedAt: input.updatedAt || nextWriteTime() })
+/** With `isForBackend`, the backend is asked next, and decides whether the ticket may be changed. */
+async function saveOnDevice(input: TicketSaveInput, isUpdate: boolean, isForBackend = false): Promise<void> {
+  const payload = buildTicketPayload({ ...input, updatedAt: input.updatedAt || nextWriteTime() })
   await writeTransaction(async (tx) => {
-    const known = await findKnownBundle(tx, input.id)
-    const refusal = await findRefusal(tx, input, known)
+    const copy = await findDeviceCopy(tx, input.id)
+    const refusal = await findRefusal(tx, input, copy)
     if (!isForBackend) {
       if (refusal) throw refusal
-      if (known && isUpdate) assertMayChangeLines(input, known)
+      if (copy && isUpdate) assertMayChangeLines(input, copy)
     }
-    const { loaded, sent, items } = joinLines(input, known, given.updated_at)
+    const { loaded, sent, items } = joinLines(input, copy, payload.updated_at)
     const change = { id: input.changeId, loaded, items: sent }
-    // Closed, for all that this device knows: there is nothing to show of it.
+    // The ticket is closed on this device: only log the change, and let the backend decide.
     if (refusal) {
-      const ticket = input.loaded?.fields ? toChangedPayload(input, given) : given
-      return logTicketChange(tx, 'save', [input.id], { ...change, ticket }, given.updated_at, change.id)
+      const ticket = input.loaded?.fields ? toChangedPayload(input, payload) : payload
+      return logTicketChange(tx, 'save', [input.id], { ...change, ticket }, payload.updated_at, change.id)
     }
-    if (!known) return keepChange(tx, null, { ticket: { ...given, ...billColumnsOf() }, items }, change)
+    if (!copy) return keepChange(tx, null, { ticket: { ...payload, ...billColumnsOf() }, items }, change)
 
-    const changed = input.loaded?.fields ? toChangedPayload(input, given) : given
-    const { user_id, created_by, created_at, ticket_code } = known.ticket
+    const changed = input.loaded?.fields ? toChangedPayload(input, payload) : payload
+    const { user_id, created_by, created_at, ticket_code } = copy.ticket
     const ticket = {
-      ...known.ticket,
+      ...copy.ticket,
       ...changed,
-      ...billColumnsOf(known.ticket),
-      updated_at: given.updated_at,
-      ...(isUpdate && { user_id, created_by, created_at, ticket_code: given.ticket_code ?? ticket_code }),
+      ...billColumnsOf(copy.ticket),
+      updated_at: payload.updated_at,
+      ...(isUpdate && { user_id, created_by, created_at, ticket_code: payload.ticket_code ?? ticket_code }),
     }
-    const hasOtherDiscount = toCents(ticket.discount_amount) !== toCents(given.discount_amount)
+    const hasOtherDiscount = toCents(ticket.discount_amount) !== toCents(payload.discount_amount)
     if (hasOtherDiscount || toCents(sumOf(items)) !== toCents(sumOf(sent)))
       ticket.total_amount = Math.max(0, sumOf(items) - ticket.discount_amount)
     const fields = {
-      ticket: { id: input.id, ...changedFieldsOf(known.ticket, changed), ...totalOf(given) },
+      ticket: { id: input.id, ...changedFieldsOf(copy.ticket, changed), ...totalOf(payload) },
     }
-    return keepChange(tx, known, { ticket, items }, { ...change, ...fields })
+    return keepChange(tx, copy, { ticket, items }, { ...change, ...fields })
   })
 }
 
 const sumOf = (lines: readonly TicketLineRow[]) => lines.reduce((sum, line) => sum + line.total_price, 0)
 
-async function keepForPush(input: TicketSaveInput, isUpdate: boolean): Promise<string> {
-  await keep(input, isUpdate)
+async function saveAndRequestSync(input: TicketSaveInput, isUpdate: boolean): Promise<string> {
+  await saveOnDevice(input, isUpdate)
   requestTicketSync()
   return input.id
 }
 
-/** Throws when the device could not keep the ticket. */
-export const saveTicketLocalFirst = (input: TicketSaveInput) => keepForPush(input, false)
+/** Throws when the device could not store the ticket. */
+export const saveTicketLocalFirst = (input: TicketSaveInput) => saveAndRequestSync(input, false)
 
-export const updateTicketLocalFirst = (input: TicketSaveInput) => keepForPush(input, true)
+export const updateTicketLocalFirst = (input: TicketSaveInput) => saveAndRequestSync(input, true)
 
-// For the cart, wherever that is to be done. Null when the backend has yet to hear of it.
+// For the cart: on the backend if it answers, else on this device. Null when the ticket waits to be sent.
 
-function sendSave(given: TicketSaveInput, isUpdate: boolean, onKept?: () => void) {
-  const changeId = given.changeId ?? randomUUID()
-  const input = { ...given, changeId }
-  return sendKept({
+function sendSave(input: TicketSaveInput, isUpdate: boolean, onSaved?: () => void) {
+  const changeId = input.changeId ?? randomUUID()
+  const change = { ...input, changeId }
+  return saveThenSend({
     changeId,
-    ticketIds: [input.id],
-    keep: () => keep(input, isUpdate, true).then(() => null),
-    send: () => requestSave(input),
+    ticketIds: [change.id],
+    save: () => saveOnDevice(change, isUpdate, true).then(() => null),
+    send: () => requestSave(change),
     bundlesOf,
-    onKept,
+    onSaved,
   })
 }
 
-export async function storeTicket(input: TicketSaveInput, onKept?: () => void): Promise<TicketAnswer | null> {
-  if (await mayBeOnline()) return sendSave(input, false, onKept)
+export async function storeTicket(
+  input: TicketSaveInput,
+  onSaved?: () => void,
+): Promise<TicketAnswer | null> {
+  if (await mayBeOnline()) return sendSave(input, false, onSaved)
   await saveTicketLocalFirst(input)
   return null
 }
 
-/** After a change that waits on this device, in its turn. */
+/** While an earlier change of the ticket waits, the update waits too, so that they are sent in order. */
 export async function storeTicketUpdate(
   input: TicketSaveInput,
-  onKept?: () => void,
+  onSaved?: () => void,
 ): Promise<TicketAnswer | null> {
-  if ((await mayBeOnline()) && !(await hasPendingLocalTicket(input.id))) return sendSave(input, true, onKept)
+  if ((await mayBeOnline()) && !(await hasPendingLocalTicket(input.id))) return sendSave(input, true, onSaved)
   await updateTicketLocalFirst(input)
   return null
 }

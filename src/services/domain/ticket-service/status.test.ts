@@ -72,7 +72,7 @@ test('a screen that has not heard of the payment does not void the ticket', asyn
   expect(await readBackendTicket(id)).toMatchObject({ status: 'completed' })
 })
 
-test('a void that gets no answer stands here, and waits for the push', async () => {
+test('a void that gets no answer stands here, and waits to be sent', async () => {
   const { id } = await openTicket()
   await failNext(shop.userId, 'POST', 'rpc/close_ticket', 'drop')
   await ticketService.updateTicketStatus(id, 'void', reason)

@@ -24,13 +24,13 @@ export const updateTicketItemStatus = logged(
   async (lineId: string, status: TicketLineStatus) => {
     const ticketId = (await findTicketOfLine(lineId))?.id ?? ''
     const updated_at = nextWriteTime()
-    const isKept = await changeOnDevice(ticketId, (tx, known) =>
-      keepChange(tx, known, {
-        ticket: { ...known.ticket, updated_at },
-        items: known.items.map((line) => (line.id === lineId ? { ...line, status, updated_at } : line)),
+    const isChangedHere = await changeOnDevice(ticketId, (tx, copy) =>
+      keepChange(tx, copy, {
+        ticket: { ...copy.ticket, updated_at },
+        items: copy.items.map((line) => (line.id === lineId ? { ...line, status, updated_at } : line)),
       }),
     )
-    if (isKept) return true
+    if (isChangedHere) return true
     const { error } = await supabase.from('saved_order_items').update({ status, updated_at }).eq('id', lineId)
     if (error) throw error
     await noteAccepted(async (tx) => {

@@ -89,7 +89,7 @@ const partOf = (line: TicketLineRow, quantity: number): TicketLineRow => ({
 const isMeant = (line: TicketLineRow, move: TicketSplitMove) =>
   move.id ? line.id === move.id : lineIdentityKey(line) === lineIdentityKey(move)
 
-/** The parts have the same ids here and on the backend: either may have to find what the other knows. */
+/** The parts that move get their ids before the split, so that they are the same here and on the backend. */
 export interface IdentifiedSplit extends SplitTicketInput {
   moves: readonly (TicketSplitMove & { new_id: string })[]
 }
@@ -120,7 +120,8 @@ export function splitBundle(
     throw new Error('Split must leave at least one item on the original ticket')
   if (totalOf(moved) <= 0) throw new Error('At least one item quantity must be moved')
 
-  // What of the discount is more than what stays goes along: guests who pay apart owe no more than together.
+  // If the discount is more than what stays on the ticket, the rest of it moves along: guests who pay apart owe no more
+  // than together.
   const discountAmount = Math.max(0, sum(ticket.discount_amount, -totalOf(left)))
   const source = { ...ticket, discount_amount: sum(ticket.discount_amount, -discountAmount) }
   const made = buildTicketPayload({

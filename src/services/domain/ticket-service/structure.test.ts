@@ -4,6 +4,8 @@ import { randomUUID } from 'node:crypto'
 
 import { goOffline } from '@test/owner-session'
 
+import { safeExecuteQuery } from '@/services/platform/database/engine'
+
 import { ticketService } from './index'
 
 const { shop, aLine, openTicket, list, listIds } = setUpTicketShop()
@@ -42,21 +44,21 @@ describe.each([
     { total: 10, quantity: 3, discount: 1, owed: 3.33, taken: 0, left: 5.67 },
     { total: 0.05, quantity: 2, discount: 0, owed: 0.03, taken: 0, left: 0.03 },
     { total: 2.01, quantity: 2, discount: 0, owed: 1.01, taken: 0, left: 1.01 },
-    // What of the discount is more than what stays goes along: guests who pay apart owe no more than together.
+    // Only 1000 stay on the ticket: of the discount of 1500, the other 500 move along.
     { total: 2000, quantity: 2, discount: 1500, owed: 500, taken: 500, left: 0 },
-  ])('1 of $quantity for $total less $discount is split off for $owed', async (given) => {
-    const line = aLine({ quantity: given.quantity, totalPrice: given.total })
-    const { id: ticketId } = await openTicket({ items: [line], discountAmount: given.discount, notes: 'VIP' })
+  ])('1 of $quantity for $total less $discount is split off for $owed', async (row) => {
+    const line = aLine({ quantity: row.quantity, totalPrice: row.total })
+    const { id: ticketId } = await openTicket({ items: [line], discountAmount: row.discount, notes: 'VIP' })
     connect()
     const newTicketId = randomUUID()
     await ticketService.splitTicket({ ticketId, newTicketId, moves: [{ ...line, quantity: 1 }] })
     expect(await ticketService.getOfflineTicketById(ticketId)).toMatchObject({
-      total_amount: given.left,
-      discount_amount: given.discount - given.taken,
+      total_amount: row.left,
+      discount_amount: row.discount - row.taken,
     })
     expect(await ticketService.getOfflineTicketById(newTicketId)).toMatchObject({
-      total_amount: given.owed,
-      discount_amount: given.taken,
+      total_amount: row.owed,
+      discount_amount: row.taken,
       notes: null,
       location_id: shop.locationId,
       ticket_code: (shop.locationId.slice(0, 3) + newTicketId.replace(/-/g, '')).toUpperCase(),
@@ -115,6 +117,17 @@ test('what was split off without an answer is the same line here and on the back
   const { newTicket } = await ticketService.splitTicket(split)
   expect(await ticketService.hasPendingLocalTicket(newTicketId)).toBe(true)
   expect((await readBackendTicket(newTicketId)).items).toMatchObject([{ id: newTicket.items[0]!.id }])
+})
+
+test('tickets of which this device has no copies are split and merged on the backend', async () => {
+  const [{ id }, { id: sourceId }] = [await openTicket({ items: [aLine({ quantity: 4 })] }), await openTicket()]
+  const tables = ['saved_orders', 'saved_order_items', 'cached_saved_orders', 'cached_saved_order_items']
+  for (const table of tables) await safeExecuteQuery(`DELETE FROM ${table}`)
+  await ticketService.mergeTickets({ targetId: id, sourceId })
+  for (const table of tables) await safeExecuteQuery(`DELETE FROM ${table}`)
+  const moves = [{ ...(await readBackendTicket(id)).items[0]!, quantity: 1 }]
+  const { newTicket } = await ticketService.splitTicket({ ticketId: id, newTicketId: randomUUID(), moves })
+  expect(newTicket.items).toMatchObject([{ quantity: 1 }])
 })
 
 test('a merge needs both tickets on this device, and keeps the count of their bills', async () => {

@@ -12,8 +12,8 @@ import type {
 } from '@/types/ticket'
 
 import { logTicketChange, type TicketChanges } from './change-log'
-import { findKnownBundle, hasPendingLocalTicket, nextWriteTime, requestTicketSync, writeCopy } from './outbox'
-import { sendKept } from './send-kept'
+import { findDeviceCopy, hasPendingLocalTicket, nextWriteTime, requestTicketSync, writeCopy } from './outbox'
+import { saveThenSend } from './save-then-send'
 import { type IdentifiedSplit, isMerged, mergeBundles, splitBundle } from './structure-rules'
 
 // Merging and splitting. What is already done is a success.
@@ -24,25 +24,35 @@ export const enqueueTicketStructureOp = <Type extends 'merge' | 'split'>(
   change: TicketChanges[Type],
 ) => writeTransaction((tx) => logTicketChange(tx, type, ticketIds, change, nextWriteTime()))
 
-async function isForBackend(...ticketIds: string[]): Promise<boolean> {
+async function isForBackend(ticketIds: readonly string[]): Promise<boolean> {
   if (!(await mayBeOnline())) return false
   return !(await Promise.all(ticketIds.map(hasPendingLocalTicket))).includes(true)
 }
 
+const areOnDevice = (ticketIds: readonly string[]) =>
+  writeTransaction(async (tx) => {
+    for (const id of ticketIds) if (!(await findDeviceCopy(tx, id))) return false
+    return true
+  })
+
 interface StructureChange<Result> {
   ticketIds: readonly string[]
-  isForBackend: boolean
+  /** Those of them that there were before. */
+  sources: readonly string[]
   /** Logs the change under the id. */
   write: (tx: SqliteConnection, now: string, changeId: string) => Promise<Result>
   send: () => Promise<Result>
   bundlesOf: (result: Result) => readonly TicketBundle[]
 }
 
-async function make<Result>({ isForBackend, write, ...change }: StructureChange<Result>): Promise<Result> {
+async function make<Result>({ sources, write, ...change }: StructureChange<Result>): Promise<Result> {
   const changeId = randomUUID()
-  const keep = () => writeTransaction((tx) => write(tx, nextWriteTime(), changeId))
-  if (isForBackend) return sendKept({ ...change, changeId, keep })
-  const result = await keep()
+  const save = () => writeTransaction((tx) => write(tx, nextWriteTime(), changeId))
+  if (await isForBackend(sources)) {
+    if (!(await areOnDevice(sources))) return change.send()
+    return saveThenSend({ ...change, changeId, save })
+  }
+  const result = await save()
   requestTicketSync()
   return result
 }
@@ -70,8 +80,8 @@ async function mergeOnBackend(input: MergeTicketsInput): Promise<MergeTicketsRes
 async function mergeOnDevice(tx: SqliteConnection, input: MergeTicketsInput, now: string, changeId: string) {
   const { targetId, sourceId } = input
   const voidedBy = input.voidedBy || null
-  const target = await findKnownBundle(tx, targetId)
-  const source = await findKnownBundle(tx, sourceId)
+  const target = await findDeviceCopy(tx, targetId)
+  const source = await findDeviceCopy(tx, sourceId)
   if (!target || !source) throw new Error('One or both tickets are not available offline')
   if (isMerged({ target, source })) return { target, source }
   const merged = mergeBundles({ target, source }, voidedBy, now)
@@ -82,14 +92,14 @@ async function mergeOnDevice(tx: SqliteConnection, input: MergeTicketsInput, now
   return { target: await readBack(tx, targetId), source: await readBack(tx, sourceId) }
 }
 
-const readBack = async (tx: SqliteConnection, id: string) => (await findKnownBundle(tx, id))!
+const readBack = async (tx: SqliteConnection, id: string) => (await findDeviceCopy(tx, id))!
 
 export async function mergeTickets(input: MergeTicketsInput): Promise<MergeTicketsResult> {
   const ticketIds = [input.targetId, input.sourceId]
   if (input.targetId === input.sourceId) throw new Error('Cannot merge a ticket into itself')
   return make({
     ticketIds,
-    isForBackend: await isForBackend(...ticketIds),
+    sources: ticketIds,
     write: (tx, now, changeId) => mergeOnDevice(tx, input, now, changeId),
     send: () => mergeOnBackend(input),
     bundlesOf: ({ target, source }) => [target, source],
@@ -113,9 +123,9 @@ async function splitOnBackend(input: IdentifiedSplit): Promise<SplitTicketResult
 
 async function splitOnDevice(tx: SqliteConnection, input: IdentifiedSplit, now: string, changeId: string) {
   const { ticketId, newTicketId } = input
-  const source = await findKnownBundle(tx, ticketId)
+  const source = await findDeviceCopy(tx, ticketId)
   if (!source) throw new Error('Ticket is not available offline')
-  if (!(await findKnownBundle(tx, newTicketId))) {
+  if (!(await findDeviceCopy(tx, newTicketId))) {
     const split = splitBundle(source, input, now)
     await writeCopy(tx, split.source)
     await writeCopy(tx, split.newTicket)
@@ -131,17 +141,17 @@ async function splitOnDevice(tx: SqliteConnection, input: IdentifiedSplit, now: 
   return { source: await readBack(tx, ticketId), newTicket: await readBack(tx, newTicketId) }
 }
 
-export async function splitTicket(given: SplitTicketInput): Promise<SplitTicketResult> {
-  const moves = given.moves
+export async function splitTicket(input: SplitTicketInput): Promise<SplitTicketResult> {
+  const moves = input.moves
     .map((move) => ({ ...move, quantity: Number(move.quantity), new_id: randomUUID() }))
     .filter((move) => move.quantity > 0)
   if (moves.length === 0) throw new Error('At least one item quantity must be moved')
-  const input = { ...given, moves }
+  const split = { ...input, moves }
   return make({
-    ticketIds: [input.ticketId, input.newTicketId],
-    isForBackend: await isForBackend(input.ticketId),
-    write: (tx, now, changeId) => splitOnDevice(tx, input, now, changeId),
-    send: () => splitOnBackend(input),
+    ticketIds: [split.ticketId, split.newTicketId],
+    sources: [split.ticketId],
+    write: (tx, now, changeId) => splitOnDevice(tx, split, now, changeId),
+    send: () => splitOnBackend(split),
     bundlesOf: ({ source, newTicket }) => [source, newTicket],
   })
 }

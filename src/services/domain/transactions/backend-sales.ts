@@ -51,7 +51,7 @@ const filtersOf = async ({ teamMemberId, locationId }: Partial<TransactionScope>
 export interface TransactionPage {
   payments: TransactionRecord[]
   offset: number
-  /** As far as it is known: one more than was read so far, while there is a next page. */
+  /** Not the real total: one more than was read so far, while there is a next page. */
   totalCount: number
 }
 
@@ -83,7 +83,7 @@ export async function fetchTransactions(
   return { payments: await toRecords(data.slice(0, limit)), offset, totalCount: offset + data.length }
 }
 
-/** Those of them that the list has. */
+/** Only those that belong to the list. */
 export async function fetchTransactionsById(
   scope: ListScope,
   ids: readonly number[],
@@ -95,7 +95,7 @@ export async function fetchTransactionsById(
   return toRecords(answers.flatMap(({ data }) => data))
 }
 
-/** When each sale of the list was last changed, from the given one's time on. */
+/** When each sale of the list was last changed, for sales made from `since` on. */
 export async function listVersions(scope: ListScope, since?: string) {
   const filters = await filtersOf(scope)
   return readAll(() => {

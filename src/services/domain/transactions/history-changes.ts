@@ -2,14 +2,14 @@ import type { TransactionRecord } from '@/types/transaction'
 
 import { fetchTransactionsById, listVersions } from './backend-sales'
 import { type HistoryFilter, type HistoryPage, nextOffsetOf } from './history'
-import { listWaitingSales } from './kept-sales'
+import { listWaitingSales } from './device-sales'
 
 /** Beyond this, reading the pages again costs less. */
 const MOST_CHANGES = 100
 
 export interface HistoryChanges {
   ids: ReadonlySet<number>
-  /** Those of them that the list still has. */
+  /** Those of them that still belong to the list. */
   found: TransactionRecord[]
   waiting: TransactionRecord[]
 }
@@ -17,7 +17,7 @@ export interface HistoryChanges {
 const loadedOf = (pages: HistoryPage[]) => pages.flatMap(({ payments }) => payments)
 const hasMore = (pages: HistoryPage[]) => nextOffsetOf(pages.at(-1)!) !== undefined
 
-/** The loaded sales that are no longer as they were loaded, and the new ones among them. */
+/** The loaded sales that have changed on the backend since, and the new ones among them. */
 async function findChangedIds(filter: HistoryFilter, pages: HistoryPage[]): Promise<number[]> {
   const loaded = new Map(loadedOf(pages).map(({ id, updated_at }) => [id, updated_at]))
   const oldest = hasMore(pages) ? loadedOf(pages).at(-1)?.created_at : undefined
@@ -26,13 +26,16 @@ async function findChangedIds(filter: HistoryFilter, pages: HistoryPage[]): Prom
   return [...changed, ...[...loaded.keys()].filter((id) => !current.has(id))]
 }
 
-/** What has become of these sales and, when there may be others, of all that are loaded. Null when that is too much. */
+/**
+ * Reads these sales again and, when other changes may have been missed, all that changed among the loaded ones. Null
+ * when that is too much.
+ */
 export async function readChanges(
   filter: HistoryFilter,
   pages: HistoryPage[],
   { ids, mayHaveMissed }: { ids: number[]; mayHaveMissed: boolean },
 ): Promise<HistoryChanges | null> {
-  // In this order: a sale that is sent in between is then found twice, not never.
+  // This is read first: a sale that is sent in between is then found twice, not never.
   const waiting = await listWaitingSales(filter)
   const changed = new Set([...ids, ...(mayHaveMissed ? await findChangedIds(filter, pages) : [])])
   if (changed.size > MOST_CHANGES) return null
@@ -46,12 +49,15 @@ export async function readChanges(
 const isNewer = (one: TransactionRecord, other: TransactionRecord): boolean =>
   (Date.parse(one.created_at) - Date.parse(other.created_at) || one.id - other.id) > 0
 
-/** The pages as the backend would answer them now, but for their lengths. The next one follows where they end. */
+/**
+ * The pages as the backend would answer them now, except for their lengths. The next page follows where the last one
+ * ends.
+ */
 export function withChanges(pages: HistoryPage[], { ids, found, waiting }: HistoryChanges): HistoryPage[] {
   const isOpen = hasMore(pages)
   const seen = new Set(ids)
   const lists = pages.map(({ payments }) =>
-    // A page that was read after a new sale begins with the last one of the page before.
+    // After a new sale, the next page that was read begins with the last sale of the page before.
     payments.filter(({ id }) => !seen.has(id) && seen.add(id)),
   )
   for (const sale of found) {

@@ -8,7 +8,7 @@ import { requireOwner } from '@/services/domain/shared/owner'
 import type { TransactionRecord, TransactionScope } from '@/types/transaction'
 
 import { fetchTransactions, findBackendSale, type TransactionPage } from './backend-sales'
-import { findKeptSale, listUnsettledSales, listWaitingSales } from './kept-sales'
+import { findDeviceSale, listUnsettledSales, listWaitingSales } from './device-sales'
 
 export interface HistoryFilter extends TransactionScope {
   searchQuery: string
@@ -25,7 +25,7 @@ export async function readHistoryPage(filter: HistoryFilter, offset: number): Pr
     const payments = await listUnsettledSales(filter)
     return { payments, offset, totalCount: payments.length }
   }
-  // In this order: a sale that is sent in between is then found twice, not never.
+  // This is read first: a sale that is sent in between is then found twice, not never.
   const waiting = offset === 0 ? await listWaitingSales(filter) : undefined
   return { ...(await fetchTransactions(filter, offset)), waiting }
 }
@@ -35,10 +35,10 @@ export function nextOffsetOf({ offset, payments, totalCount }: HistoryPage): num
   return next < totalCount ? next : undefined
 }
 
-/** The same before and after a sale is sent, which its id is not. */
+/** Stays the same when a sale is sent, unlike its id. */
 export const saleKeyOf = ({ client_txn_id, id }: TransactionRecord): string => client_txn_id ?? String(id)
 
-/** Each sale once, newest first. Where the backend has a sale, its record counts. */
+/** Each sale once, newest first. Of a sale that both have, the backend's record is taken. */
 export function mergeHistory(
   pages: HistoryPage[],
   waitingNow: TransactionRecord[] = [],
@@ -57,11 +57,11 @@ export function mergeHistory(
     .map(({ sale }) => sale)
 }
 
-/** Null too for a sale of another member than the given one. */
+/** Null for a missing sale, and for one of a member other than `teamMemberId`. */
 export async function findTransaction(idText: string, teamMemberId: string | null) {
   if (!/^\d{1,15}$/.test(idText)) return null
   const id = Number(idText)
-  return isLocalPaymentId(id) ? findKeptSale(id, teamMemberId) : findBackendSale(id, teamMemberId)
+  return isLocalPaymentId(id) ? findDeviceSale(id, teamMemberId) : findBackendSale(id, teamMemberId)
 }
 
 /** Throws unless the payment was changed. */

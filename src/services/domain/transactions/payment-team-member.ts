@@ -40,7 +40,7 @@ async function listMemberCopies(ids: string[]): Promise<TeamMemberSummary[]> {
   }))
 }
 
-/** The team service also knows this device's copy of a member whom the backend did not answer. */
+/** The team service also finds a member whom only this device has. */
 async function askTeamService(id: string): Promise<TeamMemberSummary[]> {
   try {
     const member = await teamService.getTeamMemberById(id)

@@ -14,11 +14,16 @@ export type StockChange = Pick<ItemVariation, 'id' | 'item_id' | 'stock_quantity
 
 export type BackendVariation = Row & Required<StockChange>
 
-/** The sold variations as this device has them; `item_…` are their item's. */
-type Held = Row & { id: string; item_id: string; item_location: string | null; item_tracks: number | null }
+/** A variation as this device has it. `item_…` are its item's fields. */
+type DeviceCopy = Row & {
+  id: string
+  item_id: string
+  item_location: string | null
+  item_tracks: number | null
+}
 
 const { columns, flags } = catalogTables.pos_variations
-const keptFields = [...columns, ...Object.keys(flags)]
+const comparedFields = [...columns, ...Object.keys(flags)]
 
 export const differsBeyondStock = (one: Row, other: Row, fields: readonly string[]): boolean =>
   fields.some(
@@ -26,8 +31,8 @@ export const differsBeyondStock = (one: Row, other: Row, fields: readonly string
       field !== 'stock_quantity' && !bookkeepingFields.includes(field) && !isSameField(field, one, other),
   )
 
-async function readHeld(tx: SqliteConnection, ids: string[]): Promise<Map<string, Held>> {
-  const rows = await tx.all<Held>(
+async function readCopies(tx: SqliteConnection, ids: string[]): Promise<Map<string, DeviceCopy>> {
+  const rows = await tx.all<DeviceCopy>(
     `SELECT v.*, i.location_id AS item_location, i.track_stock AS item_tracks
      FROM json_each(?) AS wanted JOIN pos_variations v ON v.id = wanted.value JOIN pos_items i ON i.id = v.item_id`,
     [JSON.stringify(ids)],
@@ -35,29 +40,29 @@ async function readHeld(tx: SqliteConnection, ids: string[]): Promise<Map<string
   return new Map(rows.map((row) => [row.id, row]))
 }
 
-/** The catalog is kept without references to units that are gone. */
-async function withoutLostUnit(tx: SqliteConnection, row: BackendVariation, held: Held) {
-  if (!row.unit_id || held.unit_id) return row
+/** On this device no variation refers to a deleted unit. */
+async function withoutLostUnit(tx: SqliteConnection, row: BackendVariation, copy: DeviceCopy) {
+  if (!row.unit_id || copy.unit_id) return row
   const unit = await tx.first('SELECT 1 FROM pos_units WHERE id = ? AND is_active = 1', [row.unit_id])
   return unit ? row : { ...row, unit_id: null }
 }
 
 /**
- * Writes the stock of changed variations as a refresh would: the backend's, less what waits here. Answers those of the
- * location as they are now. Null when more than a stock has changed: only a refresh can tell what follows from that.
+ * Writes the backend's stock of changed variations, less what still waits here, just as a catalog refresh would.
+ * Returns those of this location. Null when something other than stock has changed: that takes a refresh.
  */
 export const commitStockChanges = (
   changed: readonly BackendVariation[],
   locationId: string,
 ): Promise<BackendVariation[] | null> =>
   writeTransaction(async (tx) => {
-    const held = await readHeld(
+    const copies = await readCopies(
       tx,
       changed.map(({ id }) => id),
     )
     const here: BackendVariation[] = []
     for (const row of changed) {
-      const copy = held.get(row.id)
+      const copy = copies.get(row.id)
       const soldAt = copy?.item_id === row.item_id ? copy.item_location : row.location_id
       if (soldAt && soldAt !== locationId) continue
       if (!copy) return null
@@ -65,10 +70,10 @@ export const commitStockChanges = (
     }
     const pending = await settlePendingMutations(tx, {
       pos_variations: here,
-      pos_items: [...held.values()].map((row) => ({ id: row.item_id, track_stock: row.item_tracks !== 0 })),
+      pos_items: [...copies.values()].map((row) => ({ id: row.item_id, track_stock: row.item_tracks !== 0 })),
     })
     const merged = here.flatMap((row) => mergePendingCatalogMutation('pos_variations', row, pending) ?? [])
-    if (merged.some((row) => differsBeyondStock(row, held.get(row.id)!, keptFields))) return null
+    if (merged.some((row) => differsBeyondStock(row, copies.get(row.id)!, comparedFields))) return null
     for (const { id, stock_quantity, updated_at } of merged) {
       await tx.run('UPDATE pos_variations SET stock_quantity = ?, updated_at = ? WHERE id = ?', [
         stock_quantity,
@@ -80,8 +85,8 @@ export const commitStockChanges = (
   })
 
 /**
- * For the stock that the backend answers to a movement. While that answer was on its way, or lost, the movement seemed
- * to wait, and a stock read meanwhile was lowered by it twice. Null when nothing was to be put right.
+ * Writes the stock that the backend returns for a sale or a count. While that answer was on its way, the movement
+ * still counted as waiting, and a refresh took it off a second time. Null when the stock here is already right.
  */
 export async function takeAnsweredStock(
   tx: SqliteConnection,

@@ -114,10 +114,10 @@ test.each([
 
 test('an item deleted here stays out with its variations', async () => {
   const item = anItem()
-  const kept = anItem()
+  const other = anItem()
   await queue({ table_name: 'pos_items', record_id: item.id, operation: 'delete' })
-  const { snapshot, generation } = await commitCatalogSnapshot(aSnapshot({ items: [item, kept] }))
-  expect(snapshot.items).toEqual([kept])
+  const { snapshot, generation } = await commitCatalogSnapshot(aSnapshot({ items: [item, other] }))
+  expect(snapshot.items).toEqual([other])
   expect(generation).toMatchObject({ itemCount: 1, variationCount: 1 })
   expect(await read('pos_items', item.id)).toBeUndefined()
   expect(await read('pos_variations', item.variations![0]!.id)).toBeUndefined()
@@ -126,7 +126,7 @@ test('an item deleted here stays out with its variations', async () => {
 test('what a snapshot no longer holds becomes inactive, unless it was edited here or is not its own', async () => {
   const [userId, locationId] = [randomUUID(), randomUUID()]
   const owned = { user_id: userId }
-  const [gone, edited, givenUp, elsewhere] = [anItem(owned), anItem(owned), anItem(owned), anItem(owned)]
+  const [gone, edited, refused, elsewhere] = [anItem(owned), anItem(owned), anItem(owned), anItem(owned)]
   await commitCatalogSnapshot(aSnapshot({ userId, locationId: randomUUID(), items: [elsewhere] }))
   const unit = { name: 'Kilogram', abbreviation: 'kg', is_active: true, user_id: userId }
   const [own, system] = [
@@ -134,18 +134,18 @@ test('what a snapshot no longer holds becomes inactive, unless it was edited her
     { ...unit, id: randomUUID(), is_system: true },
   ]
   await commitCatalogSnapshot(
-    aSnapshot({ userId, locationId, items: [gone, edited, givenUp], units: [own, system] }),
+    aSnapshot({ userId, locationId, items: [gone, edited, refused], units: [own, system] }),
   )
-  for (const item of [edited, givenUp]) {
+  for (const item of [edited, refused]) {
     await queue({ table_name: 'pos_items', record_id: item.id, operation: 'update', data: { name: 'Mine' } })
   }
-  await safeExecuteQuery(`UPDATE sync_queue SET status = 'failed' WHERE record_id = ?`, [givenUp.id])
+  await safeExecuteQuery(`UPDATE sync_queue SET status = 'failed' WHERE record_id = ?`, [refused.id])
 
   await commitCatalogSnapshot(aSnapshot({ userId, locationId }))
 
   const isActive = async (table: string, ids: string[]) =>
     Promise.all(ids.map(async (id) => (await read(table, id))?.is_active))
-  const items = [gone, edited, givenUp, elsewhere]
+  const items = [gone, edited, refused, elsewhere]
   expect(await isActive('pos_items', items.map((item) => item.id))).toEqual([0, 1, 0, 1]) // prettier-ignore
   const variations = items.map((item) => item.variations![0]!.id)
   expect(await isActive('pos_variations', variations)).toEqual([0, 0, 0, 1])

@@ -14,7 +14,7 @@ import { sortAsShown } from './catalog-order'
 import { type CatalogTableName, catalogWriter } from './catalog-tables'
 import { listTouchedRecords, pauseTouching, recordIdOf, setTouchedRecords } from './catalog-touched'
 import { ensureDatabaseReady, getDatabase } from './engine'
-import { givenRows, inChunks, insertValues, type Row } from './rows'
+import { inChunks, insertValues, jsonRows, type Row } from './rows'
 import { writeTransaction } from './transaction'
 
 // What was committed last
@@ -39,12 +39,12 @@ async function writeGeneration(tx: SqliteConnection, generation: CatalogGenerati
   const fields = Object.keys(generationColumns) as (keyof CatalogGeneration)[]
   const values = fields.map((field) => generation[field])
   await tx.run('DELETE FROM catalog_generations WHERE location_id = ?', [generation.locationId])
-  // What was written here is noted since the last read alone, whichever location that was of.
+  // The notes about local changes begin anew with each read. No other location's catalog can continue its last one.
   await tx.run('UPDATE catalog_generations SET read_to = NULL')
   await insertValues(tx, 'catalog_generations', Object.values(generationColumns), [values])
 }
 
-/** Null when no catalog was ever committed for this owner and location. A failing read throws. */
+/** Null when no catalog was ever committed for this owner and location. Throws when reading fails. */
 export async function getCatalogGeneration(
   userId: string,
   locationId: string,
@@ -61,8 +61,8 @@ export async function getCatalogGeneration(
 // The commit
 
 /**
- * Replaces the device's catalog of one location by the fetched one, or brings it up to date with fetched changes, all or
- * nothing. Edits that still wait in the outbox keep their say; what the backend's catalog no longer holds becomes inactive.
+ * Writes the fetched catalog of one location, or the fetched changes to it, all or nothing. Edits that wait in the
+ * outbox still apply. What is no longer in the backend's catalog becomes inactive.
  */
 export async function commitCatalogSnapshot(snapshot: CatalogSnapshot): Promise<CatalogCommitResult> {
   const database = (await ensureDatabaseReady()) && getDatabase()
@@ -75,7 +75,7 @@ export async function commitCatalogSnapshot(snapshot: CatalogSnapshot): Promise<
     : { ...committed, snapshot: await asShown(database, committed.snapshot) }
 }
 
-/** A variation may have been switched off here. */
+/** A variation may have been switched off on this device. */
 function withActiveVariations(item: CatalogItem): CatalogItem {
   const variations = item.variations?.filter(({ is_active }) => is_active !== false)
   return variations?.length === item.variations?.length ? item : { ...item, variations }
@@ -102,17 +102,17 @@ const rowsOf = (snapshot: CatalogSnapshot): Record<CatalogTableName, readonly Ca
 })
 
 /**
- * The fetched rows that this device holds otherwise or not at all. Most refreshes bring little new: finding that out
- * before the transaction spares a sale made meanwhile the wait for a whole catalog.
+ * The fetched rows that differ from the device's. Few do at most refreshes. Finding them before the transaction means
+ * that a sale need not wait while a whole catalog is written.
  */
 async function findChangedIds(database: SqliteConnection, snapshot: CatalogSnapshot): Promise<Set<string>> {
   const changed = new Set<string>()
   for (const [name, rows] of Object.entries(rowsOf(snapshot))) {
     const { columns, updated, valuesOf } = catalogWriter(name as CatalogTableName, snapshot.locationId)
-    const given = (column: string) => `row ->> ${columns.indexOf(column)}`
-    const sql = `${givenRows}
-      SELECT ${given('id')} AS id FROM given LEFT JOIN ${name} AS local ON local.id = ${given('id')}
-      WHERE (${updated.map((column) => `local.${column}`).join(', ')}) IS NOT (${updated.map(given).join(', ')})`
+    const cell = (column: string) => `row ->> ${columns.indexOf(column)}`
+    const sql = `${jsonRows}
+      SELECT ${cell('id')} AS id FROM sent LEFT JOIN ${name} AS local ON local.id = ${cell('id')}
+      WHERE (${updated.map((column) => `local.${column}`).join(', ')}) IS NOT (${updated.map(cell).join(', ')})`
     for (const some of inChunks(rows)) {
       const values = some.map((row) => valuesOf(row as object as Row))
       for (const { id } of await database.all<{ id: string }>(sql, [JSON.stringify(values)])) changed.add(id)
@@ -121,7 +121,7 @@ async function findChangedIds(database: SqliteConnection, snapshot: CatalogSnaps
   return changed
 }
 
-/** Lays the waiting edits over the fetched rows. */
+/** Applies the waiting edits to the fetched rows. */
 function mergeSnapshot(fetched: CatalogSnapshot, pending: PendingMutations): CatalogSnapshot {
   if (pending.size === 0) return fetched
   const merge = <Fetched extends CatalogRow>(table: CatalogTableName, rows: Fetched[]): Fetched[] => {
@@ -147,7 +147,7 @@ function mergeSnapshot(fetched: CatalogSnapshot, pending: PendingMutations): Cat
 
 type Scope = [where: string, values: string[]]
 
-/** The device's rows that the fetched ones replace. */
+/** Which of the device's rows the fetched ones replace. */
 function scopesOf({ userId, locationId, items, changes }: CatalogSnapshot): Record<CatalogTableName, Scope> {
   const here = 'user_id = ? AND location_id = ?'
   const ofItemHere = `EXISTS (SELECT 1 FROM pos_items WHERE id = item_id AND ${here})`
@@ -165,7 +165,7 @@ function scopesOf({ userId, locationId, items, changes }: CatalogSnapshot): Reco
   }
 }
 
-/** Others may have moved an edited variation to an item that nobody has touched here. */
+/** Another register may have moved an edited variation to an item that was not edited here. */
 const listEditedRecords = (
   rows: Record<CatalogTableName, readonly CatalogRow[]>,
   pending: PendingMutations,
@@ -175,7 +175,7 @@ const listEditedRecords = (
     return some.filter(({ id }) => edited.has(id)).map(recordIdOf)
   })
 
-/** Without a set of changed rows, all are written. */
+/** Without `changed`, all rows are written. */
 async function commit(
   tx: SqliteConnection,
   fetched: CatalogSnapshot,
@@ -195,22 +195,22 @@ async function commit(
   for (const table of Object.keys(scopes) as CatalogTableName[]) {
     const edited = editedIds(table, pending)
     const { columns, onConflict, valuesOf } = catalogWriter(table, locationId)
-    // A row may have been written here since it was compared.
+    // This device may have changed a row since it was compared.
     const isChanged = (row: CatalogRow) =>
       !changed || changed.has(row.id) || edited.has(row.id) || touched.has(recordIdOf(row))
     for (const some of inChunks(rows[table].filter(isChanged))) {
       const values = some.map((row) => valuesOf(row as object as Row))
       await insertValues(tx, table, columns, values, onConflict)
     }
-    const kept = new Set([...rows[table].map(({ id }) => id), ...edited])
-    await deactivateOthers(tx, table, kept, ...scopes[table])
+    const activeIds = new Set([...rows[table].map(({ id }) => id), ...edited])
+    await deactivateOthers(tx, table, activeIds, ...scopes[table])
   }
 
   const asked = new Set(changes?.asked ?? touched)
   const writtenSince = [...touched].filter((id) => !asked.has(id))
   const otherwise = changes ? [...asked, ...listEditedRecords(answered, pending)] : []
   const counts = changes && (await countCatalog(tx, fetched, otherwise))
-  // Of what was written here meanwhile, the backend was not asked.
+  // The backend's counts say nothing about rows that were changed here meanwhile.
   if (counts && writtenSince.length === 0) refuseOtherCounts(answered, otherwise, counts, changes)
   const waiting = [...pending.keys()].map((key) => key.slice(key.indexOf(':') + 1))
   await setTouchedRecords(tx, [...writtenSince, ...waiting])
@@ -234,24 +234,24 @@ async function commit(
   return { generation, snapshot }
 }
 
-/** Changes are only good for the catalog that they follow. */
+/** Changes only fit the catalog from which they were asked. */
 async function refuseUnlessNext(
   tx: SqliteConnection,
   { userId, locationId }: CatalogSnapshot,
   since: string,
 ) {
-  const held = await tx.first(
+  const previous = await tx.first(
     'SELECT 1 FROM catalog_generations WHERE user_id = ? AND location_id = ? AND read_to = ?',
     [userId, locationId, since],
   )
-  if (!held) throw new Error('The catalog was read by somebody else meanwhile')
+  if (!previous) throw new Error('The catalog was read by somebody else meanwhile')
 }
 
-/** Comparing the ids here takes a third of the time that SQLite takes for it. */
+/** Comparing the ids in JavaScript takes a third of the time that SQLite needs. */
 async function deactivateOthers(
   tx: SqliteConnection,
   table: CatalogTableName,
-  kept: ReadonlySet<string>,
+  activeIds: ReadonlySet<string>,
   where: string,
   values: string[],
 ) {
@@ -260,7 +260,7 @@ async function deactivateOthers(
      WHERE ${where} AND (is_active, sync_status) IS NOT (0, 'synced')`,
     values,
   )
-  const others = (JSON.parse(local?.ids ?? '[]') as string[]).filter((id) => !kept.has(id))
+  const others = (JSON.parse(local?.ids ?? '[]') as string[]).filter((id) => !activeIds.has(id))
   if (others.length === 0) return
   await tx.run(
     `UPDATE ${table} SET is_active = 0, sync_status = 'synced' WHERE id IN (SELECT value FROM json_each(?))`,

@@ -17,18 +17,18 @@ type CatalogCounts = Record<CatalogTableName, Count>
 const ownHere = 'user_id = owner AND location_id = place AND is_active = 1'
 
 const shown: Record<CatalogTableName, string> = {
-  pos_categories: `SELECT id, 1 AS is_kept FROM scope, pos_categories WHERE ${ownHere}`,
-  pos_departments: `SELECT id, 1 AS is_kept FROM scope, pos_departments WHERE ${ownHere}`,
-  pos_discounts: `SELECT id, 1 AS is_kept FROM scope, pos_discounts WHERE ${ownHere}`,
-  pos_items: `SELECT id, 1 AS is_kept FROM scope, pos_items WHERE ${ownHere}`,
-  pos_variations: `SELECT item_id AS id, 1 AS is_kept FROM pos_variations
+  pos_categories: `SELECT id, 1 AS is_own FROM scope, pos_categories WHERE ${ownHere}`,
+  pos_departments: `SELECT id, 1 AS is_own FROM scope, pos_departments WHERE ${ownHere}`,
+  pos_discounts: `SELECT id, 1 AS is_own FROM scope, pos_discounts WHERE ${ownHere}`,
+  pos_items: `SELECT id, 1 AS is_own FROM scope, pos_items WHERE ${ownHere}`,
+  pos_variations: `SELECT item_id AS id, 1 AS is_own FROM pos_variations
     WHERE is_active = 1 AND item_id IN (SELECT id FROM scope, pos_items WHERE ${ownHere})`,
-  // Those of the system stay on the device for good.
-  pos_units: `SELECT id, is_system = 0 AS is_kept FROM scope, pos_units
+  // System units are never deleted from the device, so they are not compared.
+  pos_units: `SELECT id, is_system = 0 AS is_own FROM scope, pos_units
     WHERE is_active = 1 AND (is_system = 1 OR user_id = owner)`,
 }
 
-/** Of the device's catalog. Records that it may hold otherwise than the backend are left out where it is compared. */
+/** Counts the device's catalog. Records that may differ from the backend's (`otherwise`) are not compared. */
 export async function countCatalog(
   tx: SqliteConnection,
   { userId, locationId }: Pick<CatalogSnapshot, 'userId' | 'locationId'>,
@@ -39,7 +39,7 @@ export async function countCatalog(
     const count = await tx.first<Count>(
       `WITH scope (owner, place) AS (VALUES (?, ?))
        SELECT count(*) AS "all",
-         count(*) FILTER (WHERE is_kept AND id NOT IN (SELECT value FROM json_each(?))) AS comparable
+         count(*) FILTER (WHERE is_own AND id NOT IN (SELECT value FROM json_each(?))) AS comparable
        FROM (${rows})`,
       [userId, locationId, JSON.stringify(otherwise)],
     )
@@ -48,7 +48,7 @@ export async function countCatalog(
   return counts
 }
 
-/** Throws when the device, after these changes, has not as many rows as the backend: one was missed. */
+/** Throws when the device has another number of rows than the backend after these changes. It has then missed one. */
 export function refuseOtherCounts(
   fetched: Record<CatalogTableName, readonly CatalogRow[]>,
   otherwise: readonly string[],

@@ -25,13 +25,13 @@ export const catalogMutationKey = (table: string, id: string) => `${table}:${id}
 
 const isDelete = (mutation: PendingCatalogMutation) => mutation.operation.toLowerCase() === 'delete'
 
-/** Whether the backend's row was changed after the edit. Without two times to compare, the edit stands. */
+/** Whether the backend's row was changed after the edit. False when either time is missing. */
 export const isPendingCatalogMutationSuperseded = (
   updatedAt: unknown,
   mutation: PendingCatalogMutation,
 ): boolean => !isDelete(mutation) && isLater(updatedAt, mutation.data.updated_at)
 
-/** The row as this device should hold it, or null when it was deleted here. */
+/** The fetched row with the waiting edit applied. Null when it was deleted here. */
 export function mergePendingCatalogMutation<Fetched extends CatalogRow>(
   table: string,
   row: Fetched,
@@ -44,16 +44,16 @@ export function mergePendingCatalogMutation<Fetched extends CatalogRow>(
   return { ...row, ...mutation.data, id: row.id }
 }
 
-/** A price changed here must survive the stock change of a sale that was queued after it. */
+/** A sale after a price change queues a new stock. The new price must not get lost with it. */
 function combine(earlier: PendingCatalogMutation | undefined, later: PendingCatalogMutation) {
   if (!earlier || isDelete(earlier) || isDelete(later)) return later
   return { ...later, data: { ...earlier.data, ...later.data } }
 }
 
 function readMutation({ table_name, operation, data }: SyncQueueItem): PendingCatalogMutation {
-  // An item's variations have outbox rows of their own.
+  // An item's variations are separate rows in the outbox.
   const { variations: _, ...fields } = parseJsonRecord(data) ?? {}
-  // Rows of this device have 0 and 1 where the backend's have false and true.
+  // The device has 0 and 1 where the backend has false and true.
   for (const flag of Object.keys(catalogTables[table_name as CatalogTableName].flags)) {
     if (fields[flag] === 0 || fields[flag] === 1) fields[flag] = fields[flag] === 1
   }
@@ -67,7 +67,7 @@ interface WaitingMovement {
   sequence: number
 }
 
-/** What is left of a waiting change beside the backend's row; null when that has overtaken all of it. */
+/** What of a waiting edit still applies to the backend's row. Null when later changes there replaced it all. */
 function standingPart(item: SyncQueueItem, row: Row | undefined): PendingCatalogMutation | null {
   const mutation = readMutation(item)
   if (!row || isDelete(mutation)) return mutation
@@ -82,8 +82,8 @@ function standingPart(item: SyncQueueItem, row: Row | undefined): PendingCatalog
 }
 
 /**
- * Plays what waits on this device over the fetched rows, as the backend will: edits and stock movements in their order.
- * Takes the edits that the backend has overtaken out of the outbox, and answers what the others come to.
+ * Applies the edits and stock movements that wait on this device to the fetched rows, in their order, as the backend
+ * will. Edits that the backend has replaced leave the outbox. Returns what the others come to.
  */
 export async function settlePendingMutations(
   tx: SqliteConnection,
@@ -122,7 +122,7 @@ export async function settlePendingMutations(
     } else {
       const { table_name, record_id } = step
       const row = rowSoFar(table_name, record_id)
-      // Against the backend's own time: an edit is never overtaken by one made here before it.
+      // The time must be the backend's own. That of an earlier edit made here would count as a later change.
       const standing = standingPart(
         step,
         row && { ...row, updated_at: backendRows.get(record_id)!.updated_at },

@@ -2,8 +2,8 @@ import type { SqliteConnection } from '../device/sqlite-driver'
 import { type CatalogTableName, catalogTables } from './catalog-tables'
 
 /**
- * The active ones of rows that this device holds, in the order in which it reads them itself: whichever way a catalog
- * comes, nothing changes its place. Only SQLite compares names, for no other engine would do it in just the same way.
+ * The active ones of these rows, in the order of the device's own lists, so that nothing moves after a refresh.
+ * SQLite sorts them, because JavaScript compares names differently.
  */
 export async function sortAsShown<Row extends { id: string }>(
   database: SqliteConnection,

@@ -4,14 +4,14 @@ import { catalogTables as declaredTables } from './schema/catalog'
 
 interface CatalogTable {
   columns: string[]
-  /** With what a missing flag means. */
+  /** Each with its default. */
   flags: Record<string, boolean>
   order: string
 }
 
 const byName = 'name COLLATE NOCASE, name, id'
 
-/** The one order of showing, whatever the backend's collation is. */
+/** The order on the screen, however the backend sorts. */
 const orders = {
   pos_categories: byName,
   pos_departments: byName,
@@ -23,10 +23,10 @@ const orders = {
 
 export type CatalogTableName = keyof typeof orders
 
-/** The backend's rows have no such columns. */
+/** Columns that only the device has. */
 const ownColumns = ['sync_status', 'variations']
 
-/** All columns of the device's table are kept of the backend's rows; those that are 0 or 1 by default are flags. */
+/** All columns of the device's table come from the backend. Those with a default of 0 or 1 are flags. */
 function describe(table: CatalogTableName): CatalogTable {
   const { columns: declared } = declaredTables.find(({ name }) => name === table)!
   const columns = Object.keys(declared).filter((column) => !ownColumns.includes(column))
@@ -40,28 +40,28 @@ function describe(table: CatalogTableName): CatalogTable {
   }
 }
 
-/** What the device keeps of the backend's catalog. */
+/** Which parts of the backend's catalog the device stores. */
 export const catalogTables = Object.fromEntries(
   Object.keys(orders).map((table) => [table, describe(table as CatalogTableName)]),
 ) as Record<CatalogTableName, CatalogTable>
 
 const neverUpdated = ['id', 'user_id', 'created_at']
 
-/** How fetched rows are written over the device's copy; `valuesOf` gives a row's values in the order of `columns`. */
+/** How to write fetched rows over the device's. `valuesOf` returns a row's values in the order of `columns`. */
 export function catalogWriter(table: CatalogTableName, locationId: string) {
   const { columns, flags } = catalogTables[table]
   const flagNames = Object.keys(flags)
   const all = [...columns, ...flagNames, 'sync_status']
   const updated = all.filter((column) => !neverUpdated.includes(column))
   const missing: Row = { stock_quantity: 0 }
-  // But for units, a row belongs to the location for which it was fetched, whatever it says itself.
-  const given: Row = table === 'pos_units' ? {} : { location_id: locationId }
+  // A row belongs to the location for which it was fetched, whatever it says itself. Units have no location.
+  const fixed: Row = table === 'pos_units' ? {} : { location_id: locationId }
   return {
     columns: all,
     updated,
     onConflict: `ON CONFLICT (id) DO UPDATE SET ${updated.map((one) => `${one} = excluded.${one}`).join(', ')}`,
     valuesOf: (row: Row) => [
-      ...columns.map((column) => given[column] ?? row[column] ?? missing[column]),
+      ...columns.map((column) => fixed[column] ?? row[column] ?? missing[column]),
       ...flagNames.map((flag) => asSqlBoolean(row[flag], flags[flag])),
       'synced',
     ],

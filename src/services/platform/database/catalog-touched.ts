@@ -1,8 +1,9 @@
 import type { SqliteConnection } from '../device/sqlite-driver'
 
-// Records that this device may hold otherwise than the backend; triggers note them (schema/catalog-triggers.ts)
+// Ids of records that were changed on this device, and may differ from the backend's. Triggers note them
+// (`schema/catalog-triggers.ts`).
 
-/** A variation is read with its item. */
+/** A variation counts as a change of its item. */
 export const recordIdOf = (row: { id: string; item_id?: unknown }): string => String(row.item_id ?? row.id)
 
 export async function listTouchedRecords(database: SqliteConnection): Promise<string[]> {
@@ -10,10 +11,10 @@ export async function listTouchedRecords(database: SqliteConnection): Promise<st
   return rows.map(({ id }) => id)
 }
 
-/** From here on, to the end of the transaction or to `setTouchedRecords`, nothing is noted. */
+/** Nothing is noted from here until `setTouchedRecords` or the end of the transaction. */
 export const pauseTouching = (tx: SqliteConnection) => tx.run(`INSERT INTO catalog_touched (id) VALUES ('')`)
 
-/** Of variations, the items are noted. */
+/** For a variation, its item is noted. */
 export async function setTouchedRecords(tx: SqliteConnection, ids: Iterable<string>): Promise<void> {
   await tx.run('DELETE FROM catalog_touched')
   await tx.run(

@@ -1,12 +1,12 @@
 import { messageOf } from '@/utils/errors'
 
-/** SQLite has found the file itself to be broken. A text that is no JSON is "malformed" too, and harmless. */
+/** SQLite found the file to be damaged. (It also calls a text "malformed" that is not JSON.) */
 export const isDamage = (error: unknown): boolean =>
   /disk image is malformed|malformed database schema|file is not a database/i.test(messageOf(error))
 
 export const isDiskFull = (error: unknown): boolean => /disk is full/i.test(messageOf(error))
 
-/** The disk, or in a browser its storage, does not give what it should. That may pass. */
+/** The disk, or a browser's storage, does not work at the moment. */
 export const isDiskFailure = (error: unknown): boolean => /disk I\/O error/i.test(messageOf(error))
 
 export const NO_ROOM =
@@ -14,7 +14,7 @@ export const NO_ROOM =
 const NO_STORAGE =
   'The storage of this device does not answer. Try again. If that does not help, restart the device.'
 
-/** What a cashier can do about it, where the disk refuses its service. Any other failure stays as it is. */
+/** Tells a cashier what to do when the disk is full or fails. Other errors stay as they are. */
 export function inWordsForTheUser(error: unknown): unknown {
   const words = isDiskFull(error) ? NO_ROOM : isDiskFailure(error) && NO_STORAGE
   return words ? new Error(words, { cause: error }) : error

@@ -150,10 +150,10 @@ describe('diagnostic log', () => {
     jest.setSystemTime(new Date('2025-03-01T10:00:01Z'))
     const circular: Record<string, unknown> = {}
     circular.self = circular
-    await engine.persistDebugLog('error', 'Sync', 'push failed', { error: new Error('offline') }, circular)
+    await engine.persistDebugLog('error', 'Sync', 'sync failed', { error: new Error('offline') }, circular)
     jest.useRealTimers()
     const [newest, oldest] = await engine.getDebugLogs()
-    expect(newest).toMatchObject({ message: 'push failed', data: '{"error":"Error: offline"}' })
+    expect(newest).toMatchObject({ message: 'sync failed', data: '{"error":"Error: offline"}' })
     expect(oldest).toMatchObject({ ts: '2025-03-01T10:00:00.000Z', message: '', data: null, ctx: null })
     expect(await engine.getDebugLogs(1)).toEqual([newest])
     await engine.clearDebugLogs()

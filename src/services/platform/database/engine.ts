@@ -22,10 +22,10 @@ let currentUserId: string | null = null
 let tellOpened = () => {}
 const opened = new Promise<void>((resolve) => (tellOpened = resolve))
 
-/** A tab that does not have the register must not touch its account. Never fails, and may take for ever. */
+/** Waits until the database opens, maybe for ever. A second browser tab must not change the first one's account. */
 export const untilDatabaseOpens = async (): Promise<unknown> => (await initDatabase()) || opened
 
-/** False when the file cannot be opened; `getDatabaseError` then tells why. */
+/** False when the file cannot be opened. `getDatabaseError` then says why. */
 export async function initDatabase(): Promise<boolean> {
   if (isReady && database) return true
   return opening.run(openDatabase)
@@ -70,8 +70,8 @@ export const getDatabase = (): SqliteConnection | null => database
 // Writing
 
 /**
- * Runs local writes one at a time, in the order handed over. Inside the task, work on `getDatabase()`: a write
- * given to this queue or to `safeExecuteQuery` would wait for the task that waits for it.
+ * Runs local writes one at a time, in their order. Inside the task use `getDatabase()`: a write through this queue or
+ * `safeExecuteQuery` would wait for the task itself.
  */
 export const runSerializedWrite = createTaskQueue()
 
@@ -80,12 +80,12 @@ export interface QueryResult {
   lastInsertRowId?: number
 }
 
-/** Another process holds the file: the same write may work a moment later. */
+/** Another process is using the file. The same write may work a moment later. */
 export const isLocked = (error: unknown): boolean => /database is locked/i.test(messageOf(error))
 
 const changesRows = /^\s*(insert|update|delete)/i
 
-/** Never throws: a statement that fails has changed no rows. */
+/** Never throws. A statement that fails has changed no rows. */
 export async function safeExecuteQuery(
   sql: string,
   parameters: readonly unknown[] = [],
@@ -118,7 +118,7 @@ export async function safeExecuteQuery(
 
 // Reading
 
-/** Never throws: a read that fails answers no rows. */
+/** Never throws. A read that fails returns no rows. */
 export async function executeSelectQuery<Row = Record<string, unknown>>(
   sql: string,
   parameters: readonly unknown[] = [],
@@ -153,12 +153,12 @@ export function updateCurrentUserId(userId?: string | null) {
   currentUserId = userId || null
 }
 
-/** The owner last set, without a look at the session: callers outside this folder want `getCurrentUserId`. */
+/** The owner last set. Outside this folder use `getCurrentUserId`, which also looks at the session. */
 export const getCachedUserId = (): string | null => currentUserId
 
 // Diagnostic log
 
-/** Callers leave PINs, passwords and tokens out. */
+/** Callers must leave out PINs, passwords and tokens. */
 export async function persistDebugLog(
   level: 'info' | 'warn' | 'error',
   tag: string,
@@ -175,7 +175,7 @@ export async function persistDebugLog(
 function toLogText(value: unknown): string | null {
   if (value == null) return null
   try {
-    // An error has no fields of its own to show: its JSON text would be {}.
+    // The JSON text of an error would be {}.
     return JSON.stringify(value, (_, part) => (part instanceof Error ? String(part) : part)) ?? null
   } catch (error) {
     return JSON.stringify(`${value} (${error})`)
@@ -206,7 +206,7 @@ export async function clearDebugLogs(): Promise<true> {
 
 // Outbox
 
-/** One queued local change; `data` is the JSON text of the changed fields. */
+/** A local change that waits to be sent. `data` is the JSON text of the changed fields. */
 export interface SyncQueueItem {
   id: string
   table_name: string
@@ -218,13 +218,13 @@ export interface SyncQueueItem {
   retry_count: number
   last_error: string | null
   last_attempt_at: string | null
-  /** Of an edit of a variation: its place among the stock movements. Otherwise 0. */
+  /** For an edit of a variation, its place among the stock movements. Otherwise 0. */
   sequence: number
-  /** The JSON text of the row before the change, where it was noted. */
+  /** The JSON text of the row before the change, if it was noted. */
   base: string | null
 }
 
-/** Those of the given tables, else all. Oldest first, also when two were queued in the same millisecond. */
+/** All, or those of some tables. Oldest first. */
 export const getPendingSyncItems = (tables?: readonly string[]): Promise<SyncQueueItem[]> =>
   executeSelectQuery(
     `SELECT * FROM sync_queue

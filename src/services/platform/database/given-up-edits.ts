@@ -15,11 +15,11 @@ const nameOf = (row: Row) => row.name ?? [row.first_name, row.last_name].filter(
 
 interface GivenUpEdit extends WaitingEdit {
   operation: string
-  /** To which a variation belongs. */
+  /** The item of an edited variation. */
   item?: Row | null
 }
 
-/** The change as the staff knows it: "Tea: Price 450, Category". */
+/** The change in words for the staff, such as "Tea: Price 450, Category". */
 function describe({ operation, data, base, item }: GivenUpEdit): string {
   const name = [item?.name, nameOf({ ...base, ...data })].filter(Boolean).join(', ') || 'A record'
   if (operation.toLowerCase() !== 'update') return `${name} (${operation.toLowerCase()})`
@@ -29,6 +29,6 @@ function describe({ operation, data, base, item }: GivenUpEdit): string {
   return `${name}: ${fields.join(', ')}`
 }
 
-/** Says what an edit that was made here, and will not be sent any more, would have changed. */
+/** Tells the staff about an edit made on this device that will not be sent any more. */
 export const tellGivenUp = (edit: GivenUpEdit, reason: keyof typeof reasons): void =>
   appEvents.emit('EDIT_GIVEN_UP', `${describe(edit)}. ${reasons[reason]}`)

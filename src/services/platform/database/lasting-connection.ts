@@ -4,8 +4,8 @@ import { inWordsForTheUser } from './damage'
 const mostFiles = 3
 
 /**
- * A connection that outlives its file. When a file turns out to be lost while the register runs, `replace` puts another
- * in its place, and what has failed is done again there: nobody who holds the connection has to know.
+ * A connection that goes on when its file is damaged or deleted while the register runs. `replace` opens a new file,
+ * and the failed statement runs again there. Callers notice nothing.
  */
 export function createLastingConnection(
   first: SqliteDatabase,
@@ -18,7 +18,7 @@ export function createLastingConnection(
   async function attempt<T>(work: (database: SqliteDatabase) => Promise<T>, files = 1): Promise<T> {
     const used = (current ??= open())
     const database = await used.catch((error) => {
-      // The disk may be full: the next statement tries again.
+      // The next statement tries to open it again.
       if (current === used) current = null
       throw error
     })
@@ -27,7 +27,7 @@ export function createLastingConnection(
     } catch (error) {
       if (files === mostFiles) throw error
       const mustReplace = current === used && (await isLost(error))
-      // Of several that meet the damage, the first replaces the file.
+      // Several statements may fail at once. Only the first replaces the file.
       if (mustReplace && current === used) {
         console.error('[Database] The file is lost:', error)
         current = replace(database)

@@ -9,8 +9,8 @@ interface PaymentFields {
 }
 
 /**
- * Gives a sale its number on this device and writes it, as a part of the sale's own transaction: nobody else can
- * draw the same number. The backend knows the sale by its client transaction id.
+ * Writes a sale and gives it its number on this device. It runs within the sale's own transaction, so no other sale
+ * can get the same number. The backend knows the sale by its client transaction id.
  */
 export async function insertPayment(tx: SqliteConnection, payment: PaymentFields): Promise<number> {
   const last = await tx.first<{ id: number | null }>('SELECT MAX(id) AS id FROM payments')
@@ -55,7 +55,7 @@ export interface NamedPaymentItem extends Row {
   department_id: string | null
 }
 
-/** The lines of a sale stored here; names are null for what the catalog no longer holds. */
+/** The lines of a sale on this device. A name is null when the catalog no longer has the item. */
 export async function getPaymentItemsByPaymentId(paymentId: number | string): Promise<NamedPaymentItem[]> {
   const items = await executeSelectQuery<NamedPaymentItem>(
     `SELECT line.*, item.name AS itemName, variation.name AS variationName,
@@ -64,14 +64,14 @@ export async function getPaymentItemsByPaymentId(paymentId: number | string): Pr
      LEFT JOIN pos_items item ON item.id = line.item_id
      LEFT JOIN pos_variations variation ON variation.id = line.variation_id
      WHERE line.payment_id = ?`,
-    // The column is text; a number would be compared as "7.0".
+    // The column is text. A number would be compared as "7.0".
     [String(paymentId)],
   )
   console.log(`Fetched ${items.length} payment items for payment ${paymentId}`)
   return items
 }
 
-/** Whoever owns it. */
+/** Also finds other accounts' customers. */
 export async function getCustomerById(customerId: string): Promise<Row | null> {
   const [customer] = await executeSelectQuery('SELECT * FROM customers WHERE id = ?', [customerId])
   console.log(customer ? `Fetched customer ${customerId}` : `Customer ${customerId} not found`)

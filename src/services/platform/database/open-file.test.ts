@@ -31,7 +31,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-/** A sale of two lines, as the register keeps it. */
+/** A sale of two lines, as the register stores it. */
 const sell = (database: SqliteConnection, reference: string, amount = 2500) =>
   database.exclusive(async (tx) => {
     const payment = aPayment({ reference, amount, line_count: 2 })
@@ -50,17 +50,17 @@ const readSales = (database: SqliteConnection) =>
   )
 const sale = (reference: string) => ({ reference, lines: 2 })
 
-/** Two blocks of the disk cannot be read any more. The first one holds the head of the file. */
+/** Damages two blocks of the disk. At block 0 that includes the head of the file. */
 function damage(path = join(folder, name), block = 0) {
   const file = openSync(path, 'r+')
   writeSync(file, Buffer.alloc(8192, 0xa5), 0, 8192, block * 4096)
   closeSync(file)
 }
 
-/** What is in the log would replace what is damaged. */
+/** Otherwise the log would replace the damaged pages. */
 const emptyLog = (database: SqliteConnection) => database.all('PRAGMA wal_checkpoint(TRUNCATE)')
 
-/** The register as after a power cut, in another folder: in this process the file of the first stays open. */
+/** Acts as a restart after a power cut. This process still has the old files open, so they move to another folder. */
 function moveFiles() {
   const next = mkdtempSync(join(folder, 'next-'))
   for (const file of readdirSync(folder).filter((one) => one.startsWith(name) && !one.endsWith('-shm')))
@@ -97,7 +97,7 @@ test('a sale of which a line is gone is told, and none of it is sent; what the o
   expect(told[0]).toMatchObject({ saved: { sales: 1 }, broken: [{ name: 'broken', amount: 2500 }] })
 })
 
-test('what was kept at a sign-out, tickets, hours and edits of the shop are saved too', async () => {
+test('what an earlier sign-out has set aside, tickets, hours and edits of the shop are saved too', async () => {
   const database = await openLocalDatabase(name)
   const now = '2026-01-05T10:00:00.000Z'
   const times = { created_at: now, updated_at: now }
@@ -154,7 +154,9 @@ test('of a year of sales, those that the backend has had for long are not read a
     const { id } = await sell(database, reference)
     for (const [table, key] of Object.entries({ payments: 'id', payment_items: 'payment_id' }))
       await database.run(`UPDATE ${table} SET sync_status = ?, created_at = ? WHERE ${key} = ?`, [
-        ...[sync_status, created_at, String(id)],
+        sync_status,
+        created_at,
+        String(id),
       ])
   }
   await database.run('DELETE FROM sync_queue')
@@ -184,7 +186,7 @@ describe('cut off while the file is replaced', () => {
     await emptyLog(database)
     await sell(database, 'late')
     damage()
-    // A log that holds the head would mend the file by itself.
+    // A log with the head of the file would mend it.
     return database
   }
 

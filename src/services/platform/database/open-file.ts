@@ -11,8 +11,8 @@ import { type Salvage, takeOver } from './salvage/take-over'
 import { createTables } from './schema'
 import { readSetAside, setAside, setDamagedLogAside } from './set-aside'
 
-// References are declared but never enforced: a sale must be stored even when its customer is not on the device.
-// FULL, because NORMAL leaves the latest writes to the system's memory: a power cut would take sales already paid for.
+// Foreign keys are not enforced: a sale must be stored even when its customer is not on the device. With `synchronous
+// = NORMAL` a power cut would lose the latest sales.
 const pragmas = `
   PRAGMA journal_mode = WAL;
   PRAGMA busy_timeout = 5000;
@@ -28,14 +28,14 @@ async function salvageInto(tx: SqliteConnection, name: string): Promise<Salvage 
   try {
     return await tx.exclusive((part) => takeOver(part, damaged.file, damaged.log))
   } catch (error) {
-    // With room on the disk, the next start does it again.
+    // The next start tries again, when there is room on the disk.
     if (isDiskFull(error)) throw error
     console.error('[Database] Nothing of the damaged file could be read:', error)
     return nothing
   }
 }
 
-/** Whatever may be wrong with the log, a register that could open opens. */
+/** A register that can open must open, even if the log cannot be checked. */
 async function checkLog(name: string): Promise<void> {
   try {
     await setDamagedLogAside(name)
@@ -45,7 +45,10 @@ async function checkLog(name: string): Promise<void> {
   }
 }
 
-/** A file is new until its tables and what was saved of the one before it are in it, all at once. */
+/**
+ * Opens the file. When it is new, the same transaction makes its tables and fills them with what can be read of a
+ * damaged file before it.
+ */
 async function openFile(name: string): Promise<SqliteDatabase> {
   await checkLog(name)
   const database = await openSqlite(name)
@@ -79,7 +82,7 @@ async function openSoundFile(name: string): Promise<SqliteDatabase> {
 
 const isThere = async (name: string) => (await sqliteFiles.list(name)).includes(name)
 
-/** Opens the file, or a new one with all that can be read of it. */
+/** Opens the file. If it is damaged, opens a new one with everything that can be read of it. */
 export async function openLocalDatabase(name: string): Promise<SqliteConnection> {
   const open = () => openSoundFile(name)
   const isLost = async (error: unknown) => isDamage(error) || (isDiskFailure(error) && !(await isThere(name)))

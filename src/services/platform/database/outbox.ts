@@ -12,11 +12,11 @@ export interface LocalChange {
   operation: SyncOperation
   /** The whole new row, or the changed fields. */
   data?: object | null
-  /** The row before the change: it tells later what was changed here and what elsewhere. */
+  /** The row before the change. It shows later what was changed here and what elsewhere. */
   base?: object | null
 }
 
-/** Belongs into the transaction that makes the changes: a change without its outbox row never leaves the device. */
+/** Call it in the transaction that makes the changes. A change without its outbox row would never be sent. */
 export async function enqueue(
   tx: SqliteConnection,
   changes: readonly LocalChange[],
@@ -40,8 +40,8 @@ export async function enqueue(
 }
 
 /**
- * The changes of these tables that are still to be sent, in the order in which they were made, whatever the clock said.
- * Read outside a transaction, a failure gives none.
+ * The changes of these tables that wait to be sent, in the order in which they were made. Without `tx`, a read that
+ * fails returns none.
  */
 export async function listWaitingChanges(
   tables: readonly string[],
@@ -56,7 +56,7 @@ export async function listWaitingChanges(
   return items.filter((item) => !isStockLeftBySale(item))
 }
 
-/** Writes new rows, each with its id, together with their way to the backend. */
+/** Writes new rows and queues them to be sent. */
 export async function insertWithOutbox(
   tx: SqliteConnection,
   table: string,

@@ -47,7 +47,7 @@ test('reads of the owner’s tables show nobody else’s rows, unless the caller
 })
 
 test('a new row and its way to the backend are written together', async () => {
-  // The backend keeps more of a variation than this device does.
+  // The backend has more columns for a variation than this device.
   const variation = { ...aVariation(), user_id: owner, sku: 'A-1', sync_status: 'synced', barcode: undefined }
   const written = await insertRecord('pos_variations', variation)
   expect(written).toEqual({ ...variation, sync_status: 'pending' })
@@ -107,7 +107,7 @@ test('the local replay takes the 50 oldest changes, and keeps what it cannot app
   expect(await getRecordById('customers', customers[49]!.id)).toBeNull()
 })
 
-test('the owner is known from the last sign-in on this device when there is no session', async () => {
+test('without a session, the owner is who last signed in on this device', async () => {
   updateCurrentUserId(null)
   expect(await getCurrentUserId()).toBeNull()
   await safeExecuteQuery(
@@ -117,7 +117,7 @@ test('the owner is known from the last sign-in on this device when there is no s
   expect(await getCurrentUserId()).toBe(owner)
 })
 
-test('offline, the owner of an expired session is known at once', async () => {
+test('offline, the owner of an expired session is found at once', async () => {
   updateCurrentUserId(null)
   jest.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Network request failed'))
   const session = { access_token: 'old', refresh_token: 'old', expires_at: 1, user: { id: owner } }

@@ -28,7 +28,7 @@ async function findSessionUserId(): Promise<string | null> {
   return userId
 }
 
-/** Also known offline, as long as somebody is signed in on this device. */
+/** Works offline too, while somebody is signed in on this device. */
 export async function getCurrentUserId(): Promise<string | null> {
   const userId = await findSessionUserId()
   if (userId) return userId
@@ -54,11 +54,11 @@ const userScopedTables = new Set([
   'pos_tax_items',
 ])
 
-/** The owner to whom a read of the table is limited. */
+/** Reads of some tables return only this owner's rows. */
 const findScope = async (table: string): Promise<string | null> =>
   userScopedTables.has(table) ? findSessionUserId() : null
 
-/** `where` and `orderBy` are texts of the calling code; every value goes into `values`. */
+/** `where` and `orderBy` become part of the SQL, so never put a value into them. Values go into `values`. */
 export async function queryRecords<Found = Row>(
   table: string,
   where = '',
@@ -93,18 +93,18 @@ export async function getRecordById<Found = Row>(table: string, id: string | num
   return record ?? null
 }
 
-// Writing: a row and its way to the backend are kept together, or neither is
+// Writing: a row is stored together with its outbox row, or not at all
 
 type Written<Fields> = Fields & { id: string; sync_status: SyncStatus }
 
-/** What the writers need, or false after a word about the first thing that is missing. */
+/** False, with a message, when a value is missing. */
 function isComplete(action: string, needed: { [name: string]: unknown }): boolean {
   const missing = Object.keys(needed).find((name) => !needed[name])
   if (missing) console.error(`Cannot ${action}: ${missing} is required`)
   return !missing
 }
 
-/** The row as written, or null when the table refused it. */
+/** The stored row, or null when the table refused it. */
 export async function insertRecord<Fields extends object>(
   table: string,
   record: Fields & { id?: string },
@@ -132,8 +132,8 @@ export async function insertRecord<Fields extends object>(
 }
 
 /**
- * The change reaches the backend also when this device does not hold the row. `loaded` is what a form was opened with: a
- * refresh may have replaced it here since.
+ * The change is sent also when this device does not have the row. `loaded` is the row with which a form was opened. A
+ * refresh may have changed it here since.
  */
 export async function updateRecord<Fields extends object>(
   table: string,
@@ -145,8 +145,8 @@ export async function updateRecord<Fields extends object>(
   const change = { ...changes, id, sync_status: 'pending' as const }
   try {
     await writeTransaction(async (tx) => {
-      const held = await tx.first<Row>(`SELECT * FROM ${table} WHERE id = ?`, [id])
-      const base = held && { ...held, ...loaded }
+      const deviceRow = await tx.first<Row>(`SELECT * FROM ${table} WHERE id = ?`, [id])
+      const base = deviceRow && { ...deviceRow, ...loaded }
       await updateRow(tx, table, id, change)
       await enqueue(tx, [{ table_name: table, record_id: id, operation: 'update', data: change, base }])
     })
@@ -157,7 +157,7 @@ export async function updateRecord<Fields extends object>(
   }
 }
 
-/** True also when this device did not hold the row. */
+/** True also when this device does not have the row. */
 export async function deleteRecord(table: string, id: string): Promise<boolean> {
   if (!isComplete('delete record', { table_name: table, id })) return false
   const data = await getRecordById(table, id)
@@ -202,7 +202,7 @@ export async function markSyncItemComplete(id: string): Promise<boolean> {
   }
 }
 
-/** Repeats a queued change on this device's own tables; the backend hears nothing. True when a row was written. */
+/** Applies a queued change to this device's own tables. It is not sent. True when a row was written. */
 export async function handleSyncQueueItem(item: SyncQueueItem): Promise<boolean> {
   const { table_name: table, record_id: id } = item
   const operation = item.operation.toUpperCase()
@@ -228,10 +228,7 @@ export async function handleSyncQueueItem(item: SyncQueueItem): Promise<boolean>
   }
 }
 
-/**
- * Repeats the 50 oldest queued changes on this device's own tables and takes those that worked out of the outbox:
- * the backend will not hear of them any more.
- */
+/** Applies the 50 oldest queued changes to this device's own tables and deletes them from the outbox, unsent. */
 export async function findAndProcessSyncQueue(): Promise<void> {
   if (!(await checkIfTableExists('sync_queue'))) {
     console.warn('sync_queue table does not exist, skipping sync')

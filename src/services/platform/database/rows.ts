@@ -3,7 +3,7 @@ import { readColumns } from '@/services/platform/database/schema/table'
 
 export type Row = Record<string, unknown>
 
-/** Small enough to leave the screen its turn between two statements. */
+/** The screen can react between two statements. */
 const rowsPerStatement = 500
 
 export function* inChunks<Item>(items: readonly Item[]): Generator<Item[]> {
@@ -13,21 +13,21 @@ export function* inChunks<Item>(items: readonly Item[]): Generator<Item[]> {
 }
 
 /**
- * Begins a statement that is given many rows: the JSON text of a list of lists. It is read once into SQLite's binary
- * form, in half the time of reading the text again for every column.
+ * Begins a statement that reads many rows from one parameter, the JSON text of a list of lists. JSONB takes half the
+ * time, since the text is not parsed again for every column.
  */
-export const givenRows = 'WITH given AS MATERIALIZED (SELECT jsonb(value) AS row FROM json_each(?))'
+export const jsonRows = 'WITH sent AS MATERIALIZED (SELECT jsonb(value) AS row FROM json_each(?))'
 
-let knownColumns: Map<string, Set<string>> | undefined
+let tableColumns: Map<string, Set<string>> | undefined
 
 export async function columnsOf(tx: SqliteConnection, table: string): Promise<Set<string>> {
-  knownColumns ??= await readColumns(tx)
-  const columns = knownColumns.get(table)
+  tableColumns ??= await readColumns(tx)
+  const columns = tableColumns.get(table)
   if (!columns) throw new Error(`There is no local table ${table}`)
   return columns
 }
 
-/** The fields that have a value and a column here: records also carry fields that only the backend keeps. */
+/** The fields that have a value and a column here. Records also have fields that only the backend stores. */
 async function storedFields(tx: SqliteConnection, table: string, row: object): Promise<string[]> {
   const columns = await columnsOf(tx, table)
   return Object.entries(row).flatMap(([field, value]) =>
@@ -35,7 +35,7 @@ async function storedFields(tx: SqliteConnection, table: string, row: object): P
   )
 }
 
-/** Writes many rows with few statements, each of which is a trip to the platform. */
+/** Writes many rows with few statements, because each is a call to the platform. */
 export async function insertValues(
   tx: SqliteConnection,
   table: string,
@@ -43,13 +43,13 @@ export async function insertValues(
   rows: readonly (readonly unknown[])[],
   onConflict = '',
 ): Promise<void> {
-  const sql = `${givenRows}
+  const sql = `${jsonRows}
     INSERT INTO ${table} (${columns.join(', ')})
-    SELECT ${columns.map((_, index) => `row ->> ${index}`).join(', ')} FROM given WHERE true ${onConflict}`
+    SELECT ${columns.map((_, index) => `row ->> ${index}`).join(', ')} FROM sent WHERE true ${onConflict}`
   for (const some of inChunks(rows)) await tx.run(sql, [JSON.stringify(some)])
 }
 
-/** A field without a value takes its column's default. */
+/** A field that is undefined gets its column's default. */
 export async function insertRows(
   tx: SqliteConnection,
   table: string,

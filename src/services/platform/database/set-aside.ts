@@ -1,15 +1,15 @@
 import { sqliteFiles } from '../device/sqlite-files'
 import { isLogDamaged } from './salvage/log'
 
-// A damaged file is kept for whoever may still get something out of it, and for a take-over that was cut off. What is
-// named after it belongs to it: without its log, a file lacks the newest sales.
+// A damaged file is renamed, not deleted. Somebody may still get data out of it, and copying what can be read may
+// have been interrupted. Its logs go with it, since they have the newest sales.
 
 const logs = ['-wal', '-journal']
 
-/** Each is as large as the register's own. */
-const mostKept = 2
+/** Each is as large as the register's database. */
+const mostFiles = 2
 
-/** The numbers of those that are there, the newest first. */
+/** The numbers of the damaged files, the newest first. */
 const numbersOf = (name: string, files: readonly string[]): number[] =>
   files
     .flatMap((file) =>
@@ -20,11 +20,11 @@ const numbersOf = (name: string, files: readonly string[]): number[] =>
 
 const asideName = (name: string, number: number) => `${name}.damaged-${number}`
 
-/** Call it when the file is closed. */
+/** Close the file first. */
 export async function setAside(name: string): Promise<void> {
   const files = await sqliteFiles.list(name)
   const numbers = numbersOf(name, files)
-  for (const number of numbers.slice(mostKept - 1)) {
+  for (const number of numbers.slice(mostFiles - 1)) {
     for (const end of ['', ...logs]) {
       if (files.includes(asideName(name, number) + end))
         await sqliteFiles.remove(asideName(name, number) + end)
@@ -34,9 +34,7 @@ export async function setAside(name: string): Promise<void> {
   await finishSettingAside(name)
 }
 
-/**
- * Call it before each open: SQLite says nothing when the log is damaged, and writes over all that lies behind the damage.
- */
+/** Call it before opening the file: SQLite does not report a damaged log, and overwrites what follows the damage. */
 export async function setDamagedLogAside(name: string): Promise<void> {
   await finishSettingAside(name)
   const log = `${name}-wal`
@@ -44,7 +42,10 @@ export async function setDamagedLogAside(name: string): Promise<void> {
   if (isThere && isLogDamaged(await sqliteFiles.read(log))) await setAside(name)
 }
 
-/** After a stop between two files, SQLite would delete the log that has lost its file, or read it into the new one. */
+/**
+ * The app may have been stopped after the database was renamed and before its logs. SQLite would delete such a log,
+ * or read it into the new file.
+ */
 async function finishSettingAside(name: string): Promise<void> {
   const files = await sqliteFiles.list(name)
   const [newest] = numbersOf(name, files)
@@ -55,7 +56,7 @@ async function finishSettingAside(name: string): Promise<void> {
   if (files.includes(`${name}-shm`)) await sqliteFiles.remove(`${name}-shm`)
 }
 
-/** The one that was set aside last, or null. */
+/** The newest damaged file, or null. */
 export async function readSetAside(name: string): Promise<{ file: Uint8Array; log?: Uint8Array } | null> {
   const files = await sqliteFiles.list(name)
   const [newest] = numbersOf(name, files)

@@ -3,8 +3,8 @@ import { parseJsonRecord } from '@/utils/json'
 import type { SqliteConnection } from '../device/sqlite-driver'
 import type { SyncQueueItem } from './engine'
 
-// A count sent too late would undo the sales after it; sent too early, the sales before it would be taken off again.
-// So the edits of variations and the stock movements are numbered as they are made: a clock can be set back.
+// A count of the stock must be sent between the sales before it and those after it. Otherwise a sale would be undone
+// or taken off twice. So counts and stock movements share one numbering, as a clock can be set back.
 
 export async function nextStockSequence(tx: SqliteConnection): Promise<number> {
   const found = await tx.first<{ last: number }>(
@@ -17,8 +17,8 @@ export async function nextStockSequence(tx: SqliteConnection): Promise<number> {
 type OutboxChange = Pick<SyncQueueItem, 'table_name' | 'operation' | 'data'>
 
 /**
- * The stock that a sale left on this device, as an absolute number. It must never be sent: the sale's movement
- * tells the difference, and the number would undo what other registers sold meanwhile.
+ * Whether the change is the stock that a sale left on this device. It is never sent, as it would undo the sales of
+ * other registers. The sale's stock movement is sent instead.
  */
 export function isStockLeftBySale({ table_name, operation, data }: OutboxChange): boolean {
   if (table_name !== 'pos_variations' || operation.toLowerCase() !== 'update') return false
@@ -29,6 +29,6 @@ export function isStockLeftBySale({ table_name, operation, data }: OutboxChange)
 export const isVariationEdit = (change: OutboxChange): boolean =>
   change.table_name === 'pos_variations' && !isStockLeftBySale(change)
 
-/** The stock as somebody counted or entered it. */
+/** Whether somebody has counted or entered the stock. */
 export const isStockCount = (change: OutboxChange): boolean =>
   isVariationEdit(change) && parseJsonRecord(change.data)?.stock_quantity !== undefined

@@ -16,7 +16,7 @@ interface Stocked {
   itemTrack?: 0 | 1
 }
 
-/** A variation in stock; its item is on the device only when its own flag matters. */
+/** A variation in stock. Its item is on the device only when `itemTrack` is set. */
 async function stocked({ stock, track = 1, itemTrack }: Stocked): Promise<string> {
   const [id, item_id] = [randomUUID(), randomUUID()]
   const named = { name: 'Soda', price: 1000 }
@@ -72,7 +72,7 @@ test('selling more than there is ends at 0, where it is allowed; a variation tha
   expect(await queuedStock(unknown)).toEqual([])
 })
 
-test('a sale that is given up gives back all of its stock', async () => {
+test('a sale that is not finished returns all of its stock', async () => {
   const ids = [await stocked({ stock: 4 }), await stocked({ stock: 0 })]
   const sale = writeTransaction(async (tx) => {
     const demands = [...ids, ids[0]!].map((variationId) => ({ variationId, quantity: 1 }))

@@ -13,7 +13,7 @@ export interface LocalVariationStock {
 
 export interface LocalStockCheck extends LocalVariationStock {
   requested: number
-  /** After a decrement: whether the stock was lowered. */
+  /** After a sale, whether the stock was lowered. */
   ok: boolean
   reason?: 'not_found' | 'invalid_quantity' | 'insufficient_stock'
 }
@@ -24,7 +24,7 @@ export interface StockDemand {
 }
 
 export interface StockDecrementOptions {
-  /** Sell more than there is; the stock then ends at 0. */
+  /** Sell more than there is. The stock then ends at 0. */
   allowOutOfStockSale?: boolean
 }
 
@@ -79,8 +79,8 @@ export async function validateLocalVariationStock(
 }
 
 /**
- * Lowers the stock of everything a sale needs, in order, as a part of the sale's own transaction. What is refused
- * is not lowered; to refuse the whole sale, throw.
+ * Lowers the stock of everything that a sale needs, in the sale's own transaction. A refused variation keeps its
+ * stock. To refuse the whole sale, throw.
  */
 export async function decrementStock(
   tx: SqliteConnection,

@@ -6,9 +6,8 @@ import { ensureDatabaseReady, getDatabase, isLocked, runSerializedWrite } from '
 const lockedRetries = 5
 
 /**
- * Writes several statements as one unit, in its turn among all local writes: all of them are kept or none.
- * Inside the task use only `tx`; a write handed to the engine there would wait for the task that waits for it.
- * While another process holds the file, the task is run again from its start.
+ * Runs a transaction, after all earlier local writes. Use only `tx` inside: a write through the engine would wait for
+ * the task itself. The task runs again from its start while another process is using the file.
  */
 export async function writeTransaction<T>(task: (tx: SqliteConnection) => Promise<T>): Promise<T> {
   await ensureDatabaseReady()

@@ -9,14 +9,14 @@ const isUnsent = `sync_status IS NOT 'synced'`
 const isUnfinishedSale = `${isUnsent} OR missing_links > 0`
 const isQueued = `status IS NOT 'complete'`
 
-// A ticket's copy always has all of its lines, so it travels whole.
+// A ticket is restored with all of its lines, so all are saved.
 const unsentTickets = `
   SELECT id FROM saved_orders WHERE ${isUnsent}
   UNION SELECT saved_order_id FROM saved_order_items WHERE ${isUnsent}`
 
 /**
- * The tables in which this device is first to know something, and which of their rows the backend has not accepted.
- * The `sync_status` of the other tables says nothing: there it is "pending" also on plain copies.
+ * Tables of records that begin on this device, and the condition for the unsent ones. In other tables `sync_status`
+ * is also "pending" on plain copies of the backend's rows.
  */
 const unsentRows: Record<string, string> = {
   payments: isUnfinishedSale,
@@ -34,12 +34,12 @@ const unsentRows: Record<string, string> = {
 }
 
 /**
- * Their rows name their account. A sale that was kept just after its owner's sign-out lies among the next account's
- * rows: it goes to its own.
+ * Rows of these tables name their account. A sale that ends just after its owner's sign-out is among the next
+ * account's rows, but belongs to the first.
  */
 const ownedTables = ['payments', 'payment_items', 'inventory_movements', 'print_jobs']
 
-/** Copies what only this device knows to where the sign-out wipe does not reach. */
+/** Copies what only this device has to a table that a sign-out does not empty. */
 export async function keepUnsentRecords(
   tx: SqliteConnection,
   userId: string,
@@ -66,7 +66,7 @@ async function keepRows(tx: SqliteConnection, table: string, condition: string, 
   )
 }
 
-/** Sets aside the kitchen tickets of other accounts than the one that signs in. An earlier version noted no account. */
+/** Sets other accounts' kitchen tickets aside at a sign-in. Those of an earlier version have no account. */
 export async function keepForeignPrintJobs(
   tx: SqliteConnection,
   userId: string,
@@ -78,8 +78,8 @@ export async function keepForeignPrintJobs(
   await tx.run('UPDATE print_jobs SET user_id = ?', [userId])
 }
 
-/** How many sales wait for their owner to sign in here again, set aside or not. */
-export async function countKeptSales(userId: string): Promise<number> {
+/** How many unsent sales this user has on this device, from earlier sign-outs too. */
+export async function countUnsentSales(userId: string): Promise<number> {
   const [row] = await executeSelectQuery<{ count: number }>(
     `SELECT count(*) AS count FROM (
        SELECT user_id, sync_status FROM payments
@@ -91,19 +91,19 @@ export async function countKeptSales(userId: string): Promise<number> {
   return row?.count ?? 0
 }
 
-/** By itself, JSON gets 15 digits of a number: not always the same amount. */
+/** SQLite writes only 15 digits of a number into JSON, which may change an amount. */
 const exact = (column: string) =>
   `CASE typeof(${column}) WHEN 'real' THEN json(printf('%!.17g', ${column})) ELSE ${column} END`
 
 /**
- * Puts back what the owner's earlier sign-outs have kept. Call it at sign-in, before anything is sold or pushed.
- * False when it failed: everything is then still kept for the next try.
+ * Restores what this owner had not sent at earlier sign-outs. Call it at sign-in, before anything is sold or sent.
+ * When it returns false, nothing is lost, and the next sign-in tries again.
  */
 export async function restoreUnsentRecords(userId: string): Promise<boolean> {
   try {
     await writeTransaction(async (tx) => {
-      // Sale numbers start again at 1 after each wipe, so they are only unique within one. Newest first: where two
-      // hold the same record, the later state stays.
+      // Sale numbers start again at 1 after each sign-out, so each sign-out's records are restored by themselves. The
+      // newest come first: when two have the same record, the later version stays.
       const wipes = await tx.all<{ created_at: string }>(
         `SELECT created_at FROM unsent_records WHERE user_id = ? GROUP BY created_at ORDER BY max(rowid) DESC`,
         [userId],
@@ -129,12 +129,12 @@ async function restoreWipe(tx: SqliteConnection, userId: string, createdAt: stri
     wipe,
   )
   for (const { name } of tables) {
-    const kept = await tx.all<{ row: string }>(
+    const saved = await tx.all<{ row: string }>(
       'SELECT row FROM unsent_records WHERE user_id = ? AND created_at = ? AND table_name = ? ORDER BY rowid',
       [...wipe, name],
     )
-    const rows = kept.map(({ row }) => shiftSaleNumber(name, JSON.parse(row) as Row, shift))
-    // Lines that a newer state of their ticket has dropped must not come back to it.
+    const rows = saved.map(({ row }) => shiftSaleNumber(name, JSON.parse(row) as Row, shift))
+    // A line that was since removed from its ticket must not come back.
     const current = rows.filter(
       (row) => name !== 'saved_order_items' || !newerTickets.has(row.saved_order_id),
     )
@@ -142,7 +142,7 @@ async function restoreWipe(tx: SqliteConnection, userId: string, createdAt: stri
   }
 }
 
-/** How far the wipe's sales must move up, because another sale here has the number of one of them. */
+/** By how much to raise the numbers of these sales, because another sale here has one of them. */
 async function findNumberShift(tx: SqliteConnection, wipe: string[]): Promise<number> {
   const taken = await tx.first(
     `SELECT 1 FROM unsent_records JOIN payments ON payments.id = json_extract(row, '$.id')
@@ -154,7 +154,7 @@ async function findNumberShift(tx: SqliteConnection, wipe: string[]): Promise<nu
   return last?.id ?? 0
 }
 
-/** Gives a sale's row, its lines and their outbox rows the number that the sale has now. */
+/** Raises the number in a sale, its lines and their outbox rows. */
 function shiftSaleNumber(table: string, row: Row, shift: number): Row {
   const moved = (number: unknown) => Number(number) + shift
   if (shift === 0) return row

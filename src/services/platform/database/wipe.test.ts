@@ -16,7 +16,7 @@ import { clearAllOfflineDatabaseData } from './wipe'
 
 const [ali, bea] = [randomUUID(), randomUUID()]
 
-/** A sale of one line, named after its reference everywhere. */
+/** A sale of one line. All its ids come from its reference. */
 const sell = (reference: string, sync_status = 'pending') =>
   writeTransaction(async (tx) => {
     const payment = aPayment({ reference, sync_status })
@@ -27,7 +27,7 @@ const sell = (reference: string, sync_status = 'pending') =>
     return id
   })
 
-/** Each stored sale by its number, with its line and what the outbox calls them. */
+/** Each stored sale with its number, its line and its names in the outbox. */
 const readSales = () =>
   executeSelectQuery(
     `SELECT payments.id, reference, line.notes AS line,
@@ -85,7 +85,7 @@ test('two owners in turn find their unsent sales again, also where another sale 
   await sell('bea-1')
   await clearAllOfflineDatabaseData()
 
-  // Ali sells and signs out once more before his first sales are back.
+  // Ali sells and signs out again before his first sales are restored.
   updateCurrentUserId(ali)
   await sell('ali-3')
   await clearAllOfflineDatabaseData()
@@ -117,7 +117,7 @@ test('everything that only this device knows comes back, and no copies of what t
   const [open, settled] = [id(), id()]
   const unsent: Record<string, object[]> = {
     saved_orders: [{ id: open, ...owned, total_amount: 5, sync_status: 'synced' }],
-    // One line that is not sent yet keeps the whole ticket.
+    // One unsent line is enough to save the whole ticket.
     saved_order_items: [
       { id: id(), saved_order_id: open, ...line, sync_status: 'synced' },
       { id: id(), saved_order_id: open, ...line, sync_status: 'pending' },
@@ -156,13 +156,13 @@ test('everything that only this device knows comes back, and no copies of what t
   const readAll = () =>
     Promise.all(tables.map((table) => executeSelectQuery(`SELECT * FROM ${table} ORDER BY rowid`)))
   await safeExecuteQuery('DELETE FROM debug_logs')
-  const isKept = (row: object) =>
+  const isUnsent = (row: object) =>
     Object.values(sent).every((rows) =>
       rows.every((one) => (one as { id: string }).id !== (row as { id: string }).id),
     )
-  const before = (await readAll()).map((rows) => rows.filter(isKept))
+  const before = (await readAll()).map((rows) => rows.filter(isUnsent))
 
-  // The session has ended by the time of the wipe; the catalog tells whose data it is.
+  // By then the session has ended. The catalog tells who the owner is.
   updateCurrentUserId(null)
   await clearAllOfflineDatabaseData()
   expect(await restoreUnsentRecords(ali)).toBe(true)

@@ -3,7 +3,7 @@ import { getCurrentUserId } from './records'
 import { writeTransaction } from './transaction'
 import { keepUnsentRecords } from './unsent-records'
 
-/** Kitchen tickets still print, and what comes while nobody is signed in prints later: the food is ordered. */
+/** Ordered food must still be cooked, so kitchen tickets also print while nobody is signed in. */
 const LEFT_ALONE = JSON.stringify([
   'unsent_records',
   'print_jobs',
@@ -12,10 +12,7 @@ const LEFT_ALONE = JSON.stringify([
   'own_rounds',
 ])
 
-/**
- * Empties the local database at sign-out. What the backend has not accepted yet is kept apart until its owner signs in
- * again; both happen at once or not at all.
- */
+/** At sign-out, saves what is not sent yet for the owner's next sign-in, and deletes the rest. Both or neither. */
 export async function clearAllOfflineDatabaseData(): Promise<boolean> {
   if (!(await ensureDatabaseReady())) {
     console.log('[Database] Skipping offline data clear - database not available')
@@ -48,7 +45,7 @@ export async function clearAllOfflineDatabaseData(): Promise<boolean> {
   }
 }
 
-/** Whose catalog the file holds. */
+/** The owner of the catalog on this device. */
 export async function findCatalogOwner(): Promise<string | null> {
   const [catalog] = await executeSelectQuery<{ user_id: string }>(
     'SELECT user_id FROM catalog_generations ORDER BY validated_at DESC LIMIT 1',
@@ -56,5 +53,5 @@ export async function findCatalogOwner(): Promise<string | null> {
   return catalog?.user_id ?? null
 }
 
-/** The session has usually ended by now, and a device may have failed to store the sign-in data. */
+/** The session has usually ended by now, and the sign-in data may not have been stored. */
 const findOwner = async (): Promise<string> => (await getCurrentUserId()) ?? (await findCatalogOwner()) ?? ''

@@ -31,7 +31,7 @@ export function answerAlert(id: number, button: AlertButton) {
   button.onPress?.()
 }
 
-/** Answers the waiting questions as Back does. Those that cannot be left so go on waiting. */
+/** Answers every waiting question that can be cancelled, as Back does. The others go on waiting. */
 export function leaveQuestions() {
   for (const { id, buttons } of alertQueue.getState().alerts) {
     const wayOut = buttons.find(({ style }) => style === 'cancel')
@@ -39,8 +39,11 @@ export function leaveQuestions() {
   }
 }
 
-/** Only such an alert may rise above the PIN pad: any other would let a passer-by act for the operator. */
+/**
+ * Whether the buttons only close the alert. Only such an alert may show above the PIN pad: with any other, a
+ * passer-by could act for the operator.
+ */
 export const isMereNotice = ({ buttons }: QueuedAlert): boolean => buttons.every(({ onPress }) => !onPress)
 
-/** The PIN pad, which covers an alert that was there before it. */
+/** Where the PIN pad stands. It covers an alert that was there before it. */
 export const pinPad = createStore<'away' | 'rising' | 'shown'>(() => 'away')

@@ -8,7 +8,7 @@ export function onAppStateChange(listener: (isInForeground: boolean) => void): (
   return () => void listeners.delete(listener)
 }
 
-/** Node has no foreground: whoever runs the register there tells it. */
+/** Tests call this, as Node has no foreground. */
 export function reportAppState(isInForeground: boolean): void {
   current = isInForeground
   for (const listener of [...listeners]) listener(isInForeground)

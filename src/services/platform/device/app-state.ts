@@ -1,11 +1,11 @@
 import { AppState } from 'react-native'
 
-/** A state that the platform does not know yet counts as the foreground: somebody has just opened the app. */
+/** While the app starts, its state is unknown. Somebody has just opened it, so it is in front. */
 const isInFront = (state: string) => state !== 'background' && state !== 'inactive'
 
 export const isAppInForeground = (): boolean => isInFront(AppState.currentState)
 
-/** May tell the same twice. In a browser, the foreground is a visible tab. Gives the function that stops it. */
+/** May report a state twice. In a browser, a visible tab is in the foreground. Returns the function that stops it. */
 export function onAppStateChange(listener: (isInForeground: boolean) => void): () => void {
   const subscription = AppState.addEventListener('change', (state) => listener(isInFront(state)))
   return () => subscription?.remove()

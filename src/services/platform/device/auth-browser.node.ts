@@ -2,7 +2,7 @@ type Browser = (page: string, returnAddress: string) => Promise<string | null>
 
 let browser: Browser = async () => null
 
-/** Node has no browser: whoever runs the app there may bring one. */
+/** Node has no browser. A test can bring one. */
 export function attachBrowser(next: Browser): void {
   browser = next
 }

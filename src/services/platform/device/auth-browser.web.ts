@@ -1,6 +1,6 @@
 /**
- * The register's page is isolated for its database, so a second window could not answer it. The page takes this
- * tab, and its return address starts the register again as any link does.
+ * The register's page is isolated, which its database needs. A second window could not talk to it. So the sign-in
+ * page opens in this tab, and its return address starts the register again.
  */
 export async function openAuthSession(page: string): Promise<null> {
   window.location.assign(page)

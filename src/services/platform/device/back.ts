@@ -1,8 +1,8 @@
 import { BackHandler } from 'react-native'
 
 /**
- * Takes the system's Back from the navigation until the returned function is called. Of several handlers only
- * the newest hears it.
+ * Calls the handler for the system's Back, in place of the navigation, until the returned function is called. Of
+ * several handlers only the newest is called.
  */
 export function takeBack(handler: () => void): () => void {
   const subscription = BackHandler.addEventListener('hardwareBackPress', () => {

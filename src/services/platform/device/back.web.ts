@@ -1,5 +1,5 @@
-// A browser's Back cannot be refused, only undone: while somebody has taken it, the router is not told of the
-// step, and the entry that was left is put back. This module must be loaded before the router listens.
+// A browser's Back cannot be prevented, only undone. While a handler has taken Back, the router does not hear of the
+// step, and the page that was left is put back into the history. Load this module before the router.
 
 const handlers: (() => void)[] = []
 const { history } = window
@@ -9,12 +9,15 @@ const [pushState, replaceState, go] = [history.pushState, history.replaceState, 
 
 const readEntry = () => ({ state: history.state as unknown, address: window.location.href })
 
-/** Of this load of the page. The router knows no entry of an earlier one: it would mount the register anew for it. */
+/**
+ * Marks the history entries of this load of the page. The router does not know those of an earlier load, and would
+ * start the register anew for them.
+ */
 const page = performance.timeOrigin
 const isOfThisPage = (state: unknown) => (state as { page?: number } | null)?.page === page
 
 let current = readEntry()
-/** The router goes back by the same event. It waits this long for it. */
+/** The router's own steps back come as the same event, within this time. */
 const OWN_STEP_MS = 500
 let ownStepAt = -Infinity
 
@@ -31,8 +34,7 @@ history.go = (delta) => {
   go(delta)
 }
 
-// Back from the first entry would leave the page without a word: there is always one more beneath. Those ahead, of an
-// earlier load, are gone with it.
+// Back from the first entry would leave the register without a word. So there is always one more entry beneath it.
 history.pushState(null, '')
 
 window.addEventListener(

@@ -1,2 +1,2 @@
-/** Android's camera brings its own decoder. */
+/** Android's camera has its own decoder. */
 export async function prepareDecoder(): Promise<void> {}

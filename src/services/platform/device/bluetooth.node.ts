@@ -4,7 +4,7 @@ let attached: BluetoothBridge | null = null
 
 export const findBluetooth = (): BluetoothBridge | null => attached
 
-/** Node has no adapter: whoever runs the register there may bring one. */
+/** Node has no Bluetooth. A test can bring some. */
 export function attachBluetooth(bridge: BluetoothBridge | null): void {
   attached = bridge
 }

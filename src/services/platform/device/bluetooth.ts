@@ -22,7 +22,7 @@ export interface BluetoothBridge {
   /** Asks the user; fails when they decline. */
   requestEnabled(): Promise<unknown>
   listBonded(): Promise<BluetoothEntry[]>
-  /** Answers when the discovery has ended or was cancelled. */
+  /** Resolves when the search has ended or was cancelled. */
   discover(): Promise<BluetoothEntry[]>
   cancelDiscovery(): Promise<unknown>
   pair(address: string): Promise<BluetoothEntry>
@@ -36,12 +36,12 @@ export interface BluetoothBridge {
 }
 
 function toEntry({ address, name, bonded, extra }: BluetoothDevice): BluetoothEntry {
-  // Typed as a map, `extra` arrives as a plain record, and is the only place with the signal strength.
+  // `extra` alone has the signal strength. Its type says map, but it is a plain record.
   const { rssi } = (extra ?? {}) as { rssi?: number }
   return { address, name, rssi, bonded: Boolean(bonded) }
 }
 
-/** The library does not catch what Android throws at a call without permission: that would end the app. */
+/** Without permission Android throws in the library, and the app would crash. */
 async function permitted() {
   const isGranted =
     getApiLevel() < 31 ||
@@ -51,13 +51,13 @@ async function permitted() {
   return Classic
 }
 
-/** Nor what it throws at a malformed address. */
+/** A malformed address would crash the app too. */
 function checked(address: string) {
   if (!/^([0-9A-F]{2}:){5}[0-9A-F]{2}$/.test(address)) throw new Error(`${address} is no Bluetooth address.`)
   return address
 }
 
-/** Otherwise the library holds them back until a line end, and knows only ASCII. */
+/** Otherwise the library waits for the end of a line, and reads only ASCII. */
 const ANSWERS_AS_THEY_ARE = { delimiter: '', charset: 'ISO-8859-1' }
 
 const bridge: BluetoothBridge = {
@@ -68,7 +68,7 @@ const bridge: BluetoothBridge = {
   cancelDiscovery: async () => (await permitted()).cancelDiscovery(),
   pair: async (address) => toEntry(await (await permitted()).pairDevice(checked(address))),
   async connect(address, { secureSocket = true } = {}) {
-    // The native side reads `secure`, and ignores the name that the library's types give.
+    // The native side reads `secure`, not the name in the library's types.
     const options = { secureSocket, secure: secureSocket, ...ANSWERS_AS_THEY_ARE }
     return toEntry(await (await permitted()).connectToDevice(checked(address), options))
   },

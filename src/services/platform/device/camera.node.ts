@@ -6,7 +6,7 @@ import { askForPermissions } from './permissions.node'
 
 const cameras = new Set<BarcodeCameraProps['onRead']>()
 
-/** Node has no camera: whoever runs the register there says what the open one sees. */
+/** Tests call this to show something to the open camera. */
 export function showToCamera(barcode: string, type = 'ean13'): void {
   for (const onRead of cameras) onRead({ barcode, type })
 }

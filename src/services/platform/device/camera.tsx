@@ -22,7 +22,7 @@ export function BarcodeCamera({ onRead, onFailed }: BarcodeCameraProps) {
       facing="back"
       style={styles.fill}
       barcodeScannerSettings={SYMBOLOGIES}
-      // Android's `data` is a shortened form for showing; `raw` is what the code says.
+      // On Android `data` is a shortened text to show, and `raw` is what the code says.
       onBarcodeScanned={({ raw, data, type }) => onRead({ barcode: raw ?? data, type })}
       onMountError={onFailed}
     />

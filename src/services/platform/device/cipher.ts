@@ -11,16 +11,12 @@ const firstCounter = () => {
   return block
 }
 
-/**
- * AES-256 in counter mode from the counter value 1; the same call encrypts and decrypts. Every call that
- * encrypts needs a key of its own, since the counter always starts alike.
- */
+/** AES-256 in counter mode, for both ways. The counter always starts at 1, so every text needs a new key. */
 export function aesCtr(key: Uint8Array, data: Uint8Array): Uint8Array {
   if (key.length !== 32) throw new Error(`An AES-256 key has 32 bytes, not ${key.length}`)
   return ctr(key, firstCounter()).encrypt(data)
 }
 
-/** Digests of text as hexadecimal digits. */
 export const sha512Hex = (text: string): string => bytesToHex(sha512(utf8ToBytes(text)))
 export const hmacSha256Hex = (key: Uint8Array, text: string): string =>
   bytesToHex(hmac(sha256, key, utf8ToBytes(text)))

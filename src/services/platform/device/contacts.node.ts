@@ -1,6 +1,6 @@
 import type { AddressBookEntry } from './contacts'
 
-/** Whoever runs the register on Node fills it. */
+/** Tests fill it. */
 export const addressBook = { entries: [] as AddressBookEntry[] }
 
 export const hasAddressBook = true

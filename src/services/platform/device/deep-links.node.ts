@@ -7,7 +7,7 @@ export function onDeepLink(listener: (address: string) => void): () => void {
   return () => void listeners.delete(listener)
 }
 
-/** Nothing opens addresses with this app on Node: whoever runs it there does. */
+/** Tests call this to open an address with the app. */
 export function openDeepLink(address: string): void {
   for (const listener of [...listeners]) listener(address)
 }

@@ -1,12 +1,9 @@
 import * as Linking from 'expo-linking'
 
-/** An address that opens this app at the path; in a browser, this site. */
+/** An address that opens this app at the path. In a browser, an address of this site. */
 export const createAppLink = (path: string): string => Linking.createURL(path)
 
-/**
- * Tells the address that launched the app and every later one. The launch address may come twice. Gives the
- * function that stops listening.
- */
+/** Reports the address that started the app, maybe twice, and every later one. Returns the function that stops it. */
 export function onDeepLink(listener: (address: string) => void): () => void {
   const subscription = Linking.addEventListener('url', ({ url }) => listener(url))
   Linking.getInitialURL().then(

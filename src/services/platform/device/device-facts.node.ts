@@ -15,7 +15,7 @@ export const getAppVersion = (): string | null => facts.appVersion ?? null
 
 export const readDeviceFacts = async (): Promise<DeviceFacts> => facts
 
-/** Whoever runs the register on Node may say which device it is to be. */
+/** Tests call this to be another device. */
 export function reportDeviceFacts(reported: Partial<DeviceFacts>): void {
   facts = { isDevice: false, ...reported }
 }

@@ -15,7 +15,7 @@ const isAndroid = Platform.OS === 'android'
 export const getAppVersion = (): string | null =>
   isAndroid ? nativeApplicationVersion : (Constants.expoConfig?.version ?? null)
 
-/** A browser has no id: it gets one, in a store that no sign-out clears. */
+/** A browser has no id. It gets one, which no sign-out clears. */
 function getBrowserId(): string {
   const store = openFastStore('zolva-device')
   const id = store.getString('id') || randomUUID()
@@ -44,13 +44,13 @@ export async function readDeviceFacts(): Promise<DeviceFacts> {
   return {
     uniqueId,
     androidId: isAndroid ? uniqueId : null,
-    // A browser has none, and several may be open.
+    // A browser has no name, and a shop may have several.
     deviceName: isAndroid ? Device.deviceName : nameBrowser(Device.osName, uniqueId),
     model: Device.modelName,
     manufacturer: Device.manufacturer,
     brand: Device.brand,
     productName: Device.productName,
-    // On Android the library gives the fingerprint of the base build, where the maker has set one.
+    // On Android the library's name for the system may be the fingerprint of a build.
     osName: isAndroid ? 'Android' : Device.osName,
     osVersion: Device.osVersion,
     isDevice: Device.isDevice,

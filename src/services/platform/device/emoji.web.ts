@@ -1,6 +1,6 @@
 let answer: boolean | undefined
 
-/** Windows and bare Linux have no font for flags: the two letters then stay two, and are as wide as two. */
+/** Windows and bare Linux have no font for flags. They show its two letters instead, which are twice as wide. */
 export function canDrawFlagEmoji(): boolean {
   if (answer === undefined) {
     const canvas = document.createElement('canvas').getContext('2d')

@@ -8,9 +8,9 @@ export interface FastStore {
   getAllKeys(): string[]
 }
 
-/** Throws when the device does not give the store. */
+/** Throws when the device has no such store. */
 export function openFastStore(id: string): FastStore {
   const store = createMMKV({ id })
-  store.getAllKeys() // a browser refuses on first use, not on opening
+  store.getAllKeys() // a browser only throws on first use
   return store
 }

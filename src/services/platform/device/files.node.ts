@@ -7,7 +7,7 @@ import type { OutgoingFile, PickedFile } from '@/types/files'
 
 const offered: PickedFile[] = []
 
-/** Node has no picker: whoever runs the register there says what the next one, of files or pictures, answers. */
+/** Tests call this to choose the file or picture for the next picker. */
 export function offerFile(name: string, content: string | Uint8Array, mimeType?: string): PickedFile {
   const uri = path.join(mkdtempSync(path.join(tmpdir(), 'register-file-')), name)
   writeFileSync(uri, content)
@@ -20,7 +20,7 @@ export const pickFile = async (_mimeTypes?: string[]): Promise<PickedFile | null
 
 export const readFileBytes = async (uri: string): Promise<Uint8Array> => Uint8Array.from(await readFile(uri))
 
-/** What was handed to the user, the oldest first. */
+/** The files that the user got, the oldest first. */
 export const sharedFiles: OutgoingFile[] = []
 
 export async function shareFile(file: OutgoingFile): Promise<boolean> {

@@ -13,7 +13,7 @@ export async function pickFile(mimeTypes: string[]): Promise<PickedFile | null> 
 
 export const readFileBytes = (uri: string): Promise<Uint8Array> => new File(uri).bytes()
 
-/** Hands a file to the user: through the share sheet here, as a download in a browser. False when that cannot be. */
+/** Gives a file to the user: as a share sheet, or a download in a browser. False when neither works. */
 export async function shareFile({ name, mimeType, content, title }: OutgoingFile): Promise<boolean> {
   if (!(await isAvailableAsync())) return false
   const file = new File(Paths.cache, name.replace(/[/\\]/g, '_'))

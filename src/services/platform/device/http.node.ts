@@ -1,4 +1,4 @@
 export { fetchWhole } from './http.web'
 
-/** As on Android, where that is what is measured. */
+/** No limit, unless a measurement sets Android's. */
 export const REQUESTS_AT_ONCE = Number(process.env.REQUESTS_AT_ONCE ?? Infinity)

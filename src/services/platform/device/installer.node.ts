@@ -5,7 +5,7 @@ import * as path from 'node:path'
 
 import type { PackageIdentity } from '@/types/device'
 
-// Downloads and files are real. A package is its identity as JSON.
+// Downloads and files are real. A package is a JSON file that says which app it is.
 
 export const updatesUnavailableReason: string | null = null
 
@@ -14,7 +14,7 @@ export const installedPackage: PackageIdentity = {
   certificates: ['release key'],
 }
 
-/** Node has neither screen: whoever runs the register there says what opening one does. */
+/** Node has neither screen. Tests set what opening one does. */
 export const systemScreens = {
   installer: async (_uri: string): Promise<void> => Promise.reject(new Error('There is no installer here')),
   installPermission: async (): Promise<void> => Promise.reject(new Error('There are no settings here')),

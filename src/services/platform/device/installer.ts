@@ -22,7 +22,7 @@ export const getCacheDirectory = (): string | null => FileSystem.cacheDirectory
 
 export const deleteFile = (uri: string): Promise<void> => FileSystem.deleteAsync(uri, { idempotent: true })
 
-/** Gives the file's address, or null when it was cancelled. A total that is not known is below 1. */
+/** Returns the file's address, or null when it was cancelled. The total is below 1 while it is unknown. */
 export async function downloadFile(
   url: string,
   target: string,

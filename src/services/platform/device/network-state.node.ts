@@ -15,7 +15,7 @@ export function onNetworkChange(listener: (state: NetworkState) => void): () => 
   return () => void listeners.delete(listener)
 }
 
-/** Node does not watch the network: whoever runs the register there tells it, or brings a watch that does. */
+/** Node does not watch the network. Tests report its state, or bring a watch. */
 export function reportNetworkState(state: NetworkState): void {
   current = state
   for (const listener of [...listeners]) listener(state)

@@ -5,12 +5,12 @@ import { createBackendWatch, type NetworkState } from '@/services/platform/backe
 const listeners = new Set<(state: NetworkState) => void>()
 const watch = createBackendWatch((state) => listeners.forEach((tell) => tell(state)))
 
-// The library tells of the connection alone: its own looks wait for each other.
+// The library only reports the connection. `backend-watch.ts` looks for the backend: the library's looks are slow.
 NetInfo.configure({ reachabilityShouldRun: () => false })
 NetInfo.addEventListener(({ isConnected }) => watch.setConnected(isConnected))
 
 export async function getNetworkState(): Promise<NetworkState> {
-  // Asked before the library has told of it
+  // The library has not reported yet.
   if (watch.read().isConnected === null) watch.setConnected((await NetInfo.fetch()).isConnected)
   return watch.read()
 }
@@ -18,7 +18,7 @@ export async function getNetworkState(): Promise<NetworkState> {
 export const noteAnswer = watch.noteAnswer
 export const doubtBackend = watch.doubt
 
-/** Tells the latest known state at once and every later one; gives the function that stops it. */
+/** Reports the present state at once and every later one. Returns the function that stops it. */
 export function onNetworkChange(listener: (state: NetworkState) => void): () => void {
   listeners.add(listener)
   if (watch.read().isConnected !== null) listener(watch.read())

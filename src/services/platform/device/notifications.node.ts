@@ -7,12 +7,12 @@ import type {
 
 import { randomUUID } from './random'
 
-/** There is nobody to tell: whoever runs the register on Node sets the answers, and sees what was shown. */
+/** Node shows no notifications. Tests set the answers here, and see what would have been shown. */
 export const notificationState = {
   permission: { granted: true, canAskAgain: true } as NotificationPermission,
   grantsWhenAsked: true,
   timesAsked: 0,
-  /** Null on a device that cannot receive pushes. */
+  /** Null on a device that cannot receive push notifications. */
   pushToken: null as string | null,
   channels: new Map<string, NotificationChannel>(),
   shown: [] as (LocalNotification & { channel: NotificationChannel })[],
@@ -32,7 +32,7 @@ export async function setNotificationChannel(channel: NotificationChannel): Prom
   notificationState.channels.set(channel.id, channel)
 }
 
-/** As when a push arrives. */
+/** Acts as if a push notification had arrived. */
 export function receiveNotification({ title, body }: Pick<ReceivedNotification, 'title' | 'body'>): void {
   const received = { identifier: randomUUID(), title, body, receivedAt: Date.now() }
   for (const listener of listeners) listener(received)

@@ -10,7 +10,7 @@ import type {
   ReceivedNotification,
 } from '@/types/notifications'
 
-// Without this, what arrives while the app is in front is not shown.
+// Without this, nothing shows while the app is in front.
 Notifications.setNotificationHandler({
   handleNotification: async () => ({
     shouldShowBanner: true,
@@ -27,8 +27,8 @@ export const askForNotificationPermission = (): Promise<NotificationPermission> 
   Notifications.requestPermissionsAsync()
 
 /**
- * Android fixes a channel's sound and vibration when it is made, also across deleting it. So each choice but the
- * first one of an installation is a channel of its own, under the same name.
+ * Android never changes the sound and vibration of a channel, not even after it was deleted. So every other choice
+ * than the default is a channel of its own, with the same name.
  */
 function systemIdOf({ id, hasSound, vibrationPattern }: NotificationChannel): string {
   const vibration = vibrationPattern.join('-') || 'still'
@@ -42,22 +42,22 @@ export async function setNotificationChannel(channel: NotificationChannel): Prom
     importance: Notifications.AndroidImportance.MAX,
     lightColor: '#FF231F7C',
     vibrationPattern: channel.vibrationPattern,
-    // A text would be taken for a file's name: the system's own sound is the absent field.
+    // Null is silent, and without the field the system's own sound plays.
     ...(!channel.hasSound && { sound: null }),
   })
 }
 
-/** The channel must have been set. */
+/** Call `setNotificationChannel` first. */
 export async function showNotification(content: LocalNotification, channel: NotificationChannel) {
   const { hasSound: sound, vibrationPattern: vibrate } = channel
   await Notifications.scheduleNotificationAsync({
-    // Android 7 has no channels, and goes by these.
+    // Android 7 has no channels and reads these.
     content: { ...content, sound, ...(vibrate.length > 0 && { vibrate }) },
     trigger: { channelId: systemIdOf(channel) },
   })
 }
 
-/** Gives the function that stops it. */
+/** Returns the function that stops it. */
 export function onNotificationReceived(listener: (notification: ReceivedNotification) => void): () => void {
   const subscription = Notifications.addNotificationReceivedListener(({ request: { identifier, content } }) =>
     listener({ identifier, title: content.title, body: content.body, receivedAt: Date.now() }),
@@ -65,7 +65,7 @@ export function onNotificationReceived(listener: (notification: ReceivedNotifica
   return () => subscription.remove()
 }
 
-/** An emulator cannot. */
+/** An emulator cannot receive them. */
 export const canReceivePush = (): boolean => isDevice
 
 /** Needs the network. */

@@ -20,7 +20,7 @@ export async function askForNotificationPermission(): Promise<NotificationPermis
   return getNotificationPermission()
 }
 
-/** A browser has no channels: each notification says by itself whether it is silent. */
+/** A browser has no channels. Each notification says whether it is silent. */
 export async function setNotificationChannel(): Promise<void> {}
 
 export async function showNotification(

@@ -1,4 +1,4 @@
-// What the browser keeps for this address alone.
+// The browser's private files for this site.
 
 export async function openFolder(name: string): Promise<FileSystemDirectoryHandle> {
   const root = await navigator.storage.getDirectory()

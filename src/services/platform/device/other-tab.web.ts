@@ -4,10 +4,10 @@ import { isClaimFree } from './sole-tab.web'
 
 const channel = new BroadcastChannel('register')
 
-/** Claim the register right after it: the other tab asks for it again as soon as it has started anew. */
+/** Claim the register right after this call: the other tab reloads and asks for it again. */
 export const askOtherTabToLeave = (): void => channel.postMessage('leave')
 
-/** For the tab that has the register. Only the end of its page makes the browser let go of the open files. */
+/** Called by the tab that has the register. Only a reload makes the browser close the open files. */
 export const leaveWhenAsked = (finish: () => Promise<void>): void => {
   channel.onmessage = () => void finish().finally(() => location.reload())
 }
@@ -15,8 +15,8 @@ export const leaveWhenAsked = (finish: () => Promise<void>): void => {
 const ASK_EVERY_MS = 1000
 
 /**
- * Gives the way to stop. A page that is loaded anew has no claim for a moment: a tab that nobody looks at must not snatch
- * it then.
+ * Calls `goOn` when no other tab has the register. A tab that reloads is without it for a moment, so a hidden tab
+ * does not ask. Returns the function that stops it.
  */
 export function whenRegisterIsFree(goOn: () => void): () => void {
   let isStopped = false

@@ -1,2 +1,2 @@
-/** False when that would mend nothing: only a browser fetches the app's files one by one. */
+/** Reloading helps only in a browser, which loads the app's files one by one. */
 export const loadPageAnewFor = (_error: Error): boolean => false

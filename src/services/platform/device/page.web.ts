@@ -2,11 +2,11 @@ import { endPage } from '../page-end'
 
 window.addEventListener('pagehide', endPage)
 
-/** Some servers answer with their first page for a file that is gone. */
+/** Some servers answer with their start page for a file that is gone. */
 const isMissingFile = ({ name, message }: Error) =>
   name === 'AsyncRequireError' || message.startsWith('Requiring unknown module')
 
-/** React keeps the failure for as long as the page lives. */
+/** After an update a file of the old build may be gone. React remembers that failure until the page is reloaded. */
 export function loadPageAnewFor(error: Error): boolean {
   if (!isMissingFile(error)) return false
   window.location.reload()

@@ -1,6 +1,6 @@
 let bridge: object | null = null
 
-/** Node has no credential manager: whoever runs the app there may bring one. */
+/** Node has no credential manager. A test can bring one. */
 export function attachCredentialManager(manager: object | null): void {
   bridge = manager
 }

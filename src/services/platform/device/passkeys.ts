@@ -4,7 +4,7 @@ export type PasskeyBridge = Pick<typeof Bridge, 'isSupported' | 'create' | 'get'
 
 export const supportsNativeAndroidPasskeys = (): boolean => true
 
-/** Loaded when it is needed: in a build without its native half, the library throws at import. */
+/** Loaded only when needed: in a build without its native half, importing the library throws. */
 export function loadNativePasskeyModule(): PasskeyBridge | null {
   try {
     // eslint-disable-next-line @typescript-eslint/no-require-imports

@@ -1,4 +1,4 @@
-// A passkey belongs to the business web host, and a browser gives it to no other site.
+// A passkey belongs to the site of the business, and a browser hands it to no other site.
 
 export const supportsNativeAndroidPasskeys = (): boolean => false
 

@@ -1,6 +1,6 @@
 import type { Permission } from './permissions'
 
-/** There is nobody to ask: whoever runs the register on Node sets the answers, and sees what was asked. */
+/** Tests set the answers here, and see what was asked. */
 export const permissionState = {
   apiLevel: 34,
   refused: [] as Permission[],

@@ -4,10 +4,10 @@ export type { Permission }
 
 export const getApiLevel = (): number => Number(Platform.Version)
 
-/** Only looks: the user sees nothing. */
+/** Does not ask the user. */
 export const hasPermission = (name: Permission): Promise<boolean> => PermissionsAndroid.check(name)
 
-/** Asks for all in one request, and answers those that were refused. */
+/** Asks for all at once and returns those that were refused. */
 export async function askForPermissions(names: Permission[]): Promise<Permission[]> {
   const answers = await PermissionsAndroid.requestMultiple(names)
   return names.filter((name) => answers[name] !== 'granted')

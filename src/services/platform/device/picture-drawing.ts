@@ -4,7 +4,7 @@ import type { Drawing } from '@/utils/small-picture'
 
 import { readFileBytes } from './files'
 
-/** A picture of that width, ready to be saved. WebP keeps what is transparent. */
+/** The picture in that width, ready to be saved. WebP can be transparent. */
 export async function drawPicture(uri: string, width: number): Promise<Drawing> {
   const image = await ImageManipulator.manipulate(uri).resize({ width }).renderAsync()
   return async (quality) => {

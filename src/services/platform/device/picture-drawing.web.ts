@@ -1,6 +1,6 @@
 import type { Drawing } from '@/utils/small-picture'
 
-/** A picture of that width, ready to be saved. Not every browser writes WebP, so what is transparent becomes white. */
+/** The picture in that width, ready to be saved. Not every browser writes WebP, so transparent parts become white. */
 export async function drawPicture(uri: string, width: number): Promise<Drawing> {
   const picture = await createImageBitmap(await (await fetch(uri)).blob())
   const canvas = document.createElement('canvas')

@@ -17,7 +17,7 @@ export async function pickPicture({ source = 'library', quality = 0.8 }: Picture
   return toFile(await launch({ mediaTypes: 'images', allowsEditing: true, aspect: [1, 1], quality }))
 }
 
-/** What was taken while Android had ended the app behind the camera. It is told once. */
+/** Android may end the app while its camera is open. This returns the picture that was taken then, once. */
 export async function takePendingPicture(): Promise<PickedFile | null> {
   const answer = await ImagePicker.getPendingResultAsync()
   return answer && 'assets' in answer ? toFile(answer) : null
@@ -27,8 +27,8 @@ async function toFile({ assets }: ImagePicker.ImagePickerResult): Promise<Picked
   const [picture] = assets ?? []
   if (!picture) return null
   const { uri, mimeType, fileSize: size, width } = picture
-  // A browser's address of a picture tells nothing of its kind; a device's cropped copy may be of another kind
-  // than its original's name says.
+  // The type follows from the name. A browser's address has none, and on a device the cropped copy may have another
+  // type than the original.
   const name = (uri.startsWith('file:') ? uri.split('/').at(-1) : picture.fileName) ?? ''
   return makeSmall({ uri, name, mimeType, size, width }, drawPicture)
 }

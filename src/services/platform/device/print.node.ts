@@ -1,4 +1,4 @@
-/** There is nobody to show them to: what was printed stays here. */
+/** The pages that would have been printed, for tests. */
 export const printedPages: string[] = []
 
 export async function sharePdf(html: string): Promise<boolean> {

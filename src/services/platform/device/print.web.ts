@@ -1,8 +1,8 @@
 let frame: HTMLIFrameElement | undefined
 
-/** A browser makes no files of its own, but its print dialog offers a PDF beside the printers. */
+/** Opens the browser's print dialog, which can also save a PDF. */
 export async function sharePdf(html: string): Promise<boolean> {
-  // The last page stays until the next one: some browsers print it only after `print` has returned.
+  // Some browsers print only after `print` has returned. So a page is removed when the next one comes.
   frame?.remove()
   frame = document.createElement('iframe')
   frame.ariaHidden = 'true'
@@ -13,7 +13,7 @@ export async function sharePdf(html: string): Promise<boolean> {
   await loaded
 
   const page = frame.contentDocument!
-  // A roll has no page length, and browsers know no other paper. Paper is measured in whole points.
+  // Browsers need a page length, so the paper is as long as its text. They measure paper in whole points.
   const height = page.documentElement.scrollHeight + 2
   page.head.append(
     Object.assign(page.createElement('style'), { textContent: `@page { size: 80mm ${height}px }` }),

@@ -1,11 +1,11 @@
-import 'expo' // It brings the loader that is made patient here.
+import 'expo' // Sets `__loadBundleAsync`, which is replaced here.
 
 import { pause } from '@/utils/time'
 
 import { alertQueue, queueAlert } from './alert-queue'
 
-// The file of a screen is fetched when the screen is first opened. What fails then is kept as failed by React, and takes
-// the whole register down: so a lost network is waited for.
+// The browser loads the file of a screen when the screen is first opened. If that fails, React remembers the failure,
+// and the whole register crashes. So without a network this waits.
 
 const RETRY_MS = 1000
 const MOST_TRIES_WITH_SERVER = 3

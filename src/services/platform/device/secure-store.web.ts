@@ -1,5 +1,5 @@
-// A browser has no secret store: whoever can run scripts on the page or open its profile can read these.
-// The prefix keeps a secret apart from the value of the same name that it opens.
+// A browser has no secure store. Whoever can run scripts on the page or open its profile can read these values. The
+// prefix tells a secret from the ordinary value with the same name.
 const PREFIX = 'secure:'
 
 export const secureStore = {

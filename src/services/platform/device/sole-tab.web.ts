@@ -3,19 +3,19 @@ import { pause } from '@/utils/time'
 import { OPEN_ELSEWHERE } from './open-elsewhere'
 import { listFileHandles, SQLITE_FOLDER } from './origin-files.web'
 
-/** Long enough for a page that is being reloaded to give its claim up. */
+/** A page that is being reloaded gives up its claim within this time. */
 const claimTimeoutMs = 2000
-/** Its worker may go on a little longer: a browser ends one that is busy by force after some seconds. */
+/** Its database may stay open a little longer, until the browser ends a busy worker by force. */
 const releaseTimeoutMs = 8000
 
 const claims = new Map<string, Promise<void>>()
-/** The one that was refused last. */
+/** The database whose claim was refused last. */
 let refused = ''
 
-/** A file that somebody has open takes no other writer. */
-async function isHeld(file: FileSystemFileHandle): Promise<boolean> {
+/** An open file takes no other writer. */
+async function isOpen(file: FileSystemFileHandle): Promise<boolean> {
   try {
-    // Writes nothing. Some browsers lack it.
+    // This writes nothing. Some browsers lack it.
     await (await file.createWritable?.())?.abort()
     return false
   } catch (error) {
@@ -23,21 +23,21 @@ async function isHeld(file: FileSystemFileHandle): Promise<boolean> {
   }
 }
 
-const isAnyHeld = async () =>
-  (await Promise.all((await listFileHandles(SQLITE_FOLDER)).map(isHeld))).includes(true)
+const isAnyOpen = async () =>
+  (await Promise.all((await listFileHandles(SQLITE_FOLDER)).map(isOpen))).includes(true)
 
 async function waitForFiles(): Promise<void> {
   const deadline = Date.now() + releaseTimeoutMs
-  while (await isAnyHeld()) {
+  while (await isAnyOpen()) {
     if (Date.now() > deadline) throw new Error(OPEN_ELSEWHERE)
     await pause(50)
   }
 }
 
 /**
- * The browser's file system gives SQLite's files to one tab, for as long as its page lives. A second one must not even
- * ask: expo-sqlite's worker cannot be used again after a failed start, whereas a claim can be repeated once the first
- * tab is closed.
+ * The browser gives SQLite's files to one tab, until its page ends. A second tab must not even try to open them:
+ * expo-sqlite cannot be used again after a failed start. So it claims the register first, which it can repeat once
+ * the first tab is closed.
  */
 export async function claimDatabase(name: string): Promise<void> {
   if (!isSecureContext)
@@ -64,10 +64,10 @@ export async function claimDatabase(name: string): Promise<void> {
   return claiming
 }
 
-/** Whether the refused claim would be granted now. Asks for the files only when no other tab can be opening them. */
+/** Whether the refused claim would succeed now. Looks at the files only when no other tab can be opening them. */
 export const isClaimFree = (): Promise<boolean> =>
   navigator.locks.request(
     `sqlite:${refused}`,
     { ifAvailable: true },
-    async (lock) => lock !== null && !(await isAnyHeld()),
+    async (lock) => lock !== null && !(await isAnyOpen()),
   )

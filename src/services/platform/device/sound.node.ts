@@ -1,4 +1,4 @@
-/** There is nobody to hear them: what was played stays here. */
+/** The sounds that would have been played, for tests. */
 export const playedSounds: string[] = []
 
 export function playSuccessSound(): void {

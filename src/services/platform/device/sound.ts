@@ -2,12 +2,12 @@ import { createAudioPlayer } from 'expo-audio'
 
 const RELEASE_AFTER_MS = 2000
 
-/** A device that cannot play it does not fail a sale. */
+/** A device without sound must not fail a sale. */
 function play(sound: number): void {
   try {
     const player = createAudioPlayer(sound)
     setTimeout(() => {
-      // On Android the first only takes it off the library's list.
+      // On Android, `remove` only takes the player off the library's list.
       player.remove()
       player.release()
     }, RELEASE_AFTER_MS)
@@ -20,5 +20,5 @@ function play(sound: number): void {
 /** A short bell. */
 export const playSuccessSound = () => play(require('../../../../assets/sounds/success.wav'))
 
-/** Two low tones, unlike the beep of a scanner: whoever scans looks at the goods. */
+/** Two low tones, unlike a scanner's beep: whoever scans looks at the goods, not at the screen. */
 export const playRefusalSound = () => play(require('../../../../assets/sounds/refusal.wav'))

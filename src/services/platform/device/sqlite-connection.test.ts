@@ -60,7 +60,7 @@ describe.each([
     await db.exclusive(async (tx) => {
       await add(tx, 'outer')
       await tx.exclusive(async (inner) => {
-        await add(inner, 'kept')
+        await add(inner, 'inner')
       })
       const failing = tx.exclusive(async (inner) => {
         await add(inner, 'undone')
@@ -68,7 +68,7 @@ describe.each([
       })
       await expect(failing).rejects.toThrow('no')
     })
-    expect(await ids(db)).toEqual(['outer', 'kept'])
+    expect(await ids(db)).toEqual(['outer', 'inner'])
   })
 })
 

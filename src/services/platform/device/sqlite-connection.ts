@@ -18,9 +18,8 @@ export interface SqliteStatement {
 }
 
 /**
- * Statements of one handle run one at a time: a prepared statement has a single cursor, and Android would run two
- * at once and mix up their counts. With a second handle for reading, reads go on during a
- * transaction and see the state before it.
+ * One handle runs one statement at a time: Android would run two at once and mix up their counts. A second handle
+ * lets reads go on during a transaction. They see the state before it.
  */
 export function connect(writing: SqliteHandle, reading = writing): SqliteDatabase {
   const writes = createTaskQueue()
@@ -30,17 +29,17 @@ export function connect(writing: SqliteHandle, reading = writing): SqliteDatabas
   const reads = createTaskQueue()
   return {
     ...connection(writer, writes, keepingStatements(reading), reads),
-    // The last to close tidies the write-ahead log up, which only a writer may.
+    // The last one to close merges the write-ahead log into the file, which only a writer may.
     close: () => writes(() => reads(() => reading.close()).finally(() => writing.close())),
   }
 }
 
-/** A second open of a file shares the first connection, so that the app never waits for its own lock. */
+/** Opening a file again returns the same connection, so that the app never waits for its own lock. */
 export function sharingConnections(open: (name: string) => Promise<SqliteDatabase>) {
   const connections = new Map<string, Promise<SqliteDatabase>>()
   return (name: string): Promise<SqliteDatabase> => {
-    const known = connections.get(name)
-    if (known) return known
+    const shared = connections.get(name)
+    if (shared) return shared
     const opening = open(name).then((database) => ({
       ...database,
       close() {
@@ -84,15 +83,15 @@ function atomically(begin: string, keep: string, undo: string) {
         hasEnded = true
         return writer.exec(sql)
       })
-    // What the task left running when it failed would otherwise be written after the rollback, and stay.
+    // If a task fails while some of its statements still wait, they would run after the rollback and stay.
     const steps: TaskQueue = (step) =>
       turns(async () => {
         if (hasEnded) throw new Error('This transaction has already ended')
         try {
           return await step()
         } catch (error) {
-          // SQLite undoes everything by itself after some failures, such as a full disk. Whoever lets the failure pass
-          // would write the rest outside any transaction, and it would stay.
+          // After some failures, such as a full disk, SQLite rolls back by itself. If the task went on, the rest
+          // would be written without a transaction.
           hasEnded = !(await writer.isInTransaction())
           throw error
         }
@@ -111,9 +110,9 @@ function atomically(begin: string, keep: string, undo: string) {
 
 type StatementRunner = ReturnType<typeof keepingStatements>
 
-const keptStatements = 100
+const mostStatements = 100
 
-/** Keeps statements prepared: a catalog of 10,000 rows then costs one call of the platform a row, not three. */
+/** Reuses prepared statements, so that each use takes one call to the platform, not three. */
 function keepingStatements(handle: SqliteHandle) {
   const idle = new Map<string, { statement: SqliteStatement; placeholders: number }>()
   return {
@@ -134,13 +133,13 @@ function keepingStatements(handle: SqliteHandle) {
         const bound = Array.from({ length: prepared.placeholders }, (_, index) => toSqlite(values[index]))
         result = await work(prepared.statement, bound)
       } catch (error) {
-        // Finalizing a failed statement reports its failure a second time.
+        // This would report the statement's failure a second time.
         await prepared.statement.finalize?.().catch(() => undefined)
         throw error
       }
       idle.set(sql, prepared)
       const [oldest] = idle
-      if (oldest && idle.size > keptStatements) {
+      if (oldest && idle.size > mostStatements) {
         idle.delete(oldest[0])
         await oldest[1].statement.finalize?.()
       }

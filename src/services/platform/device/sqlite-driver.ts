@@ -4,8 +4,8 @@ export interface SqliteRunResult {
 }
 
 /**
- * An open SQLite file, the same on a device, in a browser and on Node. Values go to the `?` placeholders in
- * order: absent is NULL, true and false are 1 and 0, a list or record is its JSON text.
+ * An open SQLite file, the same on a device, in a browser and on Node. Values fill the `?` in their order: undefined
+ * becomes NULL, true and false become 1 and 0, a list or record becomes its JSON text.
  */
 export interface SqliteConnection {
   /** Runs a script: one or more statements without values. */
@@ -15,14 +15,13 @@ export interface SqliteConnection {
   all<Row>(sql: string, values?: readonly unknown[]): Promise<Row[]>
   first<Row>(sql: string, values?: readonly unknown[]): Promise<Row | null>
   /**
-   * Keeps everything that the task writes, or nothing when it fails. Others' statements wait, or read the state
-   * before it: inside, use only `tx`, a call on the outer connection would wait for itself. An `exclusive` of
-   * `tx` undoes only its own part.
+   * A transaction: all that the task writes is stored, or nothing when it fails. Use only `tx` inside, as a call on
+   * the outer connection would wait for itself. Others' writes wait, and others' reads see the state before. An
+   * `exclusive` within `tx` undoes only its own part.
    */
   exclusive<T>(task: (tx: SqliteConnection) => Promise<T>): Promise<T>
 }
 
-/** What an open gives. After `close` it runs nothing more. */
 export interface SqliteDatabase extends SqliteConnection {
   close(): Promise<void>
 }

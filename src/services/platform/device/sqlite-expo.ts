@@ -13,7 +13,7 @@ export async function openHandle(name: string, options?: SQLiteOpenOptions): Pro
       return {
         async run(values) {
           const result = await statement.executeAsync(values)
-          // A statement that answers rows keeps its transaction open until the last one is read.
+          // The transaction stays open until the last row is read.
           await result.getAllAsync()
           return { changes: result.changes, lastInsertRowId: result.lastInsertRowId }
         },

@@ -1,11 +1,11 @@
 import { Directory, File } from 'expo-file-system'
 import { defaultDatabaseDirectory } from 'expo-sqlite'
 
-/** The files that SQLite keeps, by their names. Rename and remove only what is closed. */
+/** SQLite's files by their names. Rename and remove only closed ones. */
 export interface SqliteFiles {
-  /** The database and what is named after it. */
+  /** The database and the files whose names begin with its name. */
   list(database: string): Promise<string[]>
-  /** What the device no longer gives reads as zeros. */
+  /** Parts that the device cannot read any more are zeros. */
   read(name: string): Promise<Uint8Array>
   rename(from: string, to: string): Promise<void>
   remove(name: string): Promise<void>

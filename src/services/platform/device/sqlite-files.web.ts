@@ -4,9 +4,9 @@ import { listFileHandles, openFolder, SQLITE_FOLDER } from './origin-files.web'
 import { claimDatabase } from './sole-tab.web'
 import type { SqliteFiles } from './sqlite-files'
 
-// expo-sqlite keeps SQLite's files in a folder of its own, under names that mean nothing: what each is called stands at
-// its head. It holds them open as long as the page lives, so they can be copied and deleted, but not renamed. What is
-// renamed ends up in a folder beside it.
+// expo-sqlite stores SQLite's files in a folder of its own, under random names. The real name is at the start of each
+// file. They stay open as long as the page lives, so they can be copied and deleted, but not renamed. A renamed file
+// becomes a copy in the folder "damaged".
 
 const headSize = 4096
 
@@ -22,14 +22,14 @@ async function listOpenFiles(): Promise<Map<string, Blob>> {
   return new Map((await Promise.all(named)).filter(([name]) => name))
 }
 
-/** By the user, or by the browser itself. The page goes on with files that are no more. */
+/** The user or the browser may clear the storage under an open page, which then goes on with files that are gone. */
 export const isStorageCleared = async (): Promise<boolean> => (await listFiles(SQLITE_FOLDER)).length === 0
 
-const listKeptFiles = async () =>
+const listDamagedFiles = async () =>
   new Map((await listFiles('damaged')).map((file) => [file.name, file as Blob]))
 
 async function find(name: string): Promise<Blob> {
-  const file = (await listOpenFiles()).get(name) ?? (await listKeptFiles()).get(name)
+  const file = (await listOpenFiles()).get(name) ?? (await listDamagedFiles()).get(name)
   if (!file) throw new Error(`There is no file ${name}`)
   return file
 }
@@ -41,9 +41,9 @@ async function remove(name: string): Promise<void> {
 
 export const sqliteFiles: SqliteFiles = {
   async list(database) {
-    // Another tab may be writing them.
+    // Another tab may be writing the files.
     await claimDatabase(database)
-    const names = [...(await listOpenFiles()).keys(), ...(await listKeptFiles()).keys()]
+    const names = [...(await listOpenFiles()).keys(), ...(await listDamagedFiles()).keys()]
     return names.filter((name) => name.startsWith(database))
   },
   read: async (name) => new Uint8Array(await (await find(name)).arrayBuffer()),

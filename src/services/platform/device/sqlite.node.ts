@@ -22,7 +22,7 @@ export function openHandle(path: string): SqliteHandle {
     close: async () => void database.close(),
     prepare: async (sql) => {
       const statement = asOwnError(() => database.prepare<unknown[]>(sql))
-      // better-sqlite3 refuses `run` for a statement that answers rows, and `all` for one that answers none.
+      // better-sqlite3 throws when `run` is used for a statement with rows, or `all` for one without.
       return {
         run: async (values) =>
           asOwnError(() => {
@@ -44,7 +44,7 @@ export function openHandle(path: string): SqliteHandle {
   }
 }
 
-/** better-sqlite3 throws the error class of the first realm that loaded it: no `Error` in later test files. */
+/** better-sqlite3 throws the `Error` class of the first test file that loaded it. Later ones do not recognise it. */
 function asOwnError<T>(step: () => T): T {
   try {
     return step()

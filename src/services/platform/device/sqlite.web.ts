@@ -5,9 +5,9 @@ import { openHandle } from './sqlite-expo'
 import { isStorageCleared } from './sqlite-files.web'
 
 /**
- * Tabs share no memory, and without it SQLite offers its write-ahead log only to a sole user: a write takes 0.3 ms
- * with one and 1.7 ms without. A private window, such as every browser test runs in, asks another process for each
- * page: kept in memory, committing a catalog of 25,000 rows takes it 6 seconds in place of 18.
+ * With a single user of the file SQLite can use its write-ahead log in a browser: a write takes 0.3 ms, and 1.7 ms
+ * without it. The page cache helps private windows, in which the browser tests run: committing a catalog of 25,000
+ * rows takes 6 seconds in place of 18.
  */
 const settings = 'PRAGMA locking_mode = EXCLUSIVE; PRAGMA cache_size = -16000; PRAGMA temp_store = MEMORY'
 
@@ -16,22 +16,22 @@ let hasOpened = false
 export const openSqlite = sharingConnections(async (name) => {
   await claimDatabase(name)
   if (hasOpened && (await isStorageCleared())) {
-    // Only a new page gets new files.
+    // Only a reloaded page gets new files.
     location.reload()
     return new Promise<never>(() => undefined)
   }
   hasOpened = true
-  // Without this the browser may delete the file, unsent sales included, when its disk fills up.
+  // Otherwise the browser may delete the file, with sales that are not sent, when the disk fills up.
   navigator.storage.persist().catch((error) => console.warn('Persistent storage was refused:', error))
   const connection = connect(await openHandle(name))
   try {
     await connection.exec(settings)
   } catch (error) {
-    // A damaged file shows here. Left open, the next open would get the same handle.
+    // A damaged file fails here. If it stayed open, the next open would get the same handle.
     await connection.close()
     throw error
   }
-  // The statement waits for its turn: what is being written at that moment is kept.
+  // The statement waits until everything before it is written.
   leaveWhenAsked(() => connection.exec('SELECT 1'))
   return connection
 })

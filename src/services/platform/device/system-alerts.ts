@@ -25,7 +25,7 @@ function show({ id, title, message, buttons }: QueuedAlert) {
     {
       cancelable: false,
       onDismiss() {
-        // One that gave way to its own repetition has not been answered.
+        // An alert that `showAgain` has replaced by itself was not answered.
         if (shown === dialog) answerAlert(id, wayOut)
       },
     },
@@ -37,21 +37,21 @@ function showAgain() {
   if (first && (pinPad.getState() === 'away' || isMereNotice(first))) show(first)
 }
 
-// A second system alert would dismiss the first, unread: each waits for the answer to the one before.
+// A second system alert would close the first one unread. So each waits until the one before is answered.
 alertQueue.subscribe(({ alerts: [first] }) => {
   if (first && first.id !== shown?.id) show(first)
 })
 
-// React Native drops an alert that comes while the app is paused, without a word: all later ones would wait for it.
+// React Native silently drops an alert that comes while the app is paused, and all later ones would wait for it.
 onAppStateChange((isInForeground) => {
   if (isInForeground) showAgain()
 })
 
-// Android's windows lie in the order in which they were opened.
+// On Android the window opened last is on top. So an alert that may be above the PIN pad opens again after it.
 pinPad.subscribe((state) => {
   if (state !== 'rising') showAgain()
 })
 
-/** A short text with up to three buttons ("OK" when none are given), answered before anything else. */
+/** A short text with up to three buttons, or "OK" alone. */
 export const showSystemAlert = (title: string, message?: string, buttons?: AlertButton[]): void =>
   queueAlert(title, message, buttons)

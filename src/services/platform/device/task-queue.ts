@@ -1,6 +1,6 @@
 export type TaskQueue = <T>(task: () => Promise<T>) => Promise<T>
 
-/** Runs tasks strictly one at a time, in the order handed over. A failed task holds up none behind it. */
+/** Runs tasks one at a time, in their order. A failed task does not stop the next. */
 export function createTaskQueue(): TaskQueue {
   let tail: Promise<unknown> = Promise.resolve()
   return (task) => {

@@ -19,8 +19,8 @@ export function openTcp({ host, port, timeout }: TcpTarget, { onData, onEnd }: W
       if (isLate) socket.destroy()
       else if (!socket.destroyed) resolve({ write, finish: () => void socket.end(), close })
     })
-    // A name that is slow to be found is not under the library's limit. The socket closes itself when that has ended:
-    // closing one that is still to be made would end the app.
+    // The library's time limit leaves out the search for the host's name. Closing a socket before that has ended
+    // would crash the app, so a late one is closed when it connects.
     const timer = setTimeout(() => {
       isLate = true
       reject(new Error(`${host}:${port} did not answer in time.`))
@@ -33,7 +33,7 @@ export function openTcp({ host, port, timeout }: TcpTarget, { onData, onEnd }: W
     })
     socket.on('error', (cause) => onEnd(refuse(cause)))
 
-    /** The library's errors are bare texts, and some are null. */
+    /** The library's errors are plain texts or null. */
     function refuse(cause: unknown): Error {
       clearTimeout(timer)
       const error = new Error(messageOf(cause, `The connection to ${host}:${port} was closed.`))
@@ -42,7 +42,7 @@ export function openTcp({ host, port, timeout }: TcpTarget, { onData, onEnd }: W
     }
     function write(bytes: string) {
       return new Promise<void>((written, failed) => {
-        // Throws when the socket was closed meanwhile.
+        // Throws when the socket is already closed.
         socket.write(bytes, 'latin1', (error) => (error ? failed(new Error(messageOf(error))) : written()))
       })
     }

@@ -1,10 +1,7 @@
 import * as fs from 'node:fs'
 import * as path from 'node:path'
 
-/**
- * The text values of one store: in memory, or also in a file that outlives the process when
- * `REGISTER_DATA_DIR` names a folder.
- */
+/** The values of one store. They are in memory, and also in a file when `REGISTER_DATA_DIR` names a folder. */
 export function openTextFile(name: string) {
   const folder = process.env.REGISTER_DATA_DIR
   const file = folder ? path.join(folder, `${name}.json`) : null

@@ -6,36 +6,36 @@ import { Fonts } from '@/constants/Fonts'
 export type ToastText = string | { title: string; message: string }
 
 export interface ToastHandle {
-  /** Ends the toast before its time; does nothing when it has gone already. */
+  /** Closes the toast early. Does nothing when it is gone. */
   hide(): void
 }
 
 export interface ToastOptions {
   /** Milliseconds. */
   duration: number
-  /** Text is white on it. Grey when not given, which stands out in both themes. */
+  /** Behind white text. Grey by default, which stands out in both themes. */
   backgroundColor?: string
 }
 
 let opened = 0
 
-/** Plain text in the middle of the screen, drawn by the toast host of the root layout. */
+/** Shows plain text in the middle of the screen. */
 export function openToast(
   text: ToastText,
   { duration, backgroundColor = '#333333' }: ToastOptions,
 ): ToastHandle {
   const [title, description] = typeof text === 'string' ? [text] : [text.title, text.message]
   const id = toast(title, {
-    id: `toast-${++opened}`, // the host's own come round again, and an old handle would end a new toast
+    id: `toast-${++opened}`, // the library reuses its ids, and an old handle would close a new toast
     description,
     duration,
     position: 'center',
-    icon: createElement(Fragment), // in place of the usual one
-    animation: { enter: FadeIn, exit: FadeOut }, // the usual ones do not exist in a browser
+    icon: createElement(Fragment), // no icon
+    animation: { enter: FadeIn, exit: FadeOut }, // the library's own are missing in a browser
     style: {
       width: '92%',
       maxWidth: 480,
-      minHeight: 64, // the host spaces toasts as if all were equally high
+      minHeight: 64, // the library places toasts as if all had the same height
       marginHorizontal: 0,
       alignSelf: 'center',
       backgroundColor,

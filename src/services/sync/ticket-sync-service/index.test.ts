@@ -25,8 +25,12 @@ beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
 })
 const tables = [
-  ...['saved_orders', 'saved_order_items', 'cached_saved_orders', 'cached_saved_order_items'],
-  ...['pending_ticket_structure_ops', 'ticket_action_events'],
+  'saved_orders',
+  'saved_order_items',
+  'cached_saved_orders',
+  'cached_saved_order_items',
+  'pending_ticket_structure_ops',
+  'ticket_action_events',
 ]
 afterEach(async () => {
   await goOnline()
@@ -46,8 +50,8 @@ const linesOf = (id: string, ...totals: number[]): Line[] =>
 
 const bundleOf = (ticket: Ticket, items: Line[] = []) => ({ ticket, items }) as unknown as TicketBundle
 
-/** As it is here after a merge or split, of which `queueOp` tells. */
-const keep = (ticket: Ticket & { void_reason_code?: string }, lines?: Line[]) =>
+/** Stores a ticket as a merge or split leaves it on this device; `queueOp` queues the change itself. */
+const storeCopy = (ticket: Ticket & { void_reason_code?: string }, lines?: Line[]) =>
   writeTransaction((tx) => writeCopy(tx, bundleOf(ticket, lines)))
 
 const save = (ticket: Ticket, lines?: Line[], before?: Line[]) =>
@@ -161,15 +165,15 @@ test('an approval that the backend refuses is a conflict; a lost connection is n
 
 const nextMoment = () => new Promise((resolve) => setTimeout(resolve))
 
-test('three requests in one moment are one push', async () => {
+test('three requests in one moment are one run', async () => {
   const service = new TicketSyncService()
-  const pushes = jest.spyOn(service, 'syncPendingTickets').mockResolvedValue(nothing)
+  const runs = jest.spyOn(service, 'syncPendingTickets').mockResolvedValue(nothing)
   for (let request = 0; request < 3; request++) service.requestTicketSync()
   await nextMoment()
-  expect(pushes).toHaveBeenCalledTimes(1)
+  expect(runs).toHaveBeenCalledTimes(1)
 })
 
-test('a ticket saved while a push runs goes right after it', async () => {
+test('a ticket saved during a run goes right after it', async () => {
   const [first, second] = [aTicket({ user_id: userId }), aTicket({ user_id: userId })] as Ticket[]
   await save(first!)
   const rpc = supabase.rpc.bind(supabase)
@@ -246,11 +250,11 @@ describe('merges and splits made here', () => {
     const target = await openRemotely(500)
     const source = await openRemotely(700)
     const ids = [target.ticket.id, source.ticket.id] as const
-    await keep({ ...target.ticket, updated_at: longSince }, [
+    await storeCopy({ ...target.ticket, updated_at: longSince }, [
       ...target.items,
       { ...source.items[0]!, saved_order_id: ids[0] },
     ])
-    await keep({
+    await storeCopy({
       ...source.ticket,
       status: 'voided',
       void_reason_code: 'merged',
@@ -316,8 +320,8 @@ describe('merges and splits made here', () => {
   async function splitOffline(quantity = 2) {
     const { ticket, items } = await openRemotely(500, 700)
     const made = aTicket({ user_id: userId, updated_at: longSince }) as Ticket
-    await keep({ ...ticket, updated_at: longSince }, [items[0]!])
-    await keep(made, linesOf(made.id, 700))
+    await storeCopy({ ...ticket, updated_at: longSince }, [items[0]!])
+    await storeCopy(made, linesOf(made.id, 700))
     const payload = { ticketId: ticket.id, newTicketId: made.id, moves: [{ id: items[1]!.id, quantity }] }
     await queueOp({ op_type: 'split', ids: [ticket.id, made.id], payload })
     return [ticket.id, made.id] as const

@@ -1,7 +1,7 @@
 import { refreshTickets } from '@/services/domain/cart/ticket-caches'
 import { appEvents } from '@/services/platform/events'
 import { mayBeOnline } from '@/services/platform/online'
-import { isRefusal, pushInOrder } from '@/services/platform/push-pending'
+import { isRefusal, sendInOrder } from '@/services/platform/sending'
 import {
   ensureDatabaseReady,
   executeSelectQuery,
@@ -11,7 +11,7 @@ import {
 import { ensureOnlineSupabaseSession } from '@/services/platform/offline-auth'
 import { supabase } from '@/services/platform/supabase'
 
-import { pushOutbox } from '@/services/sync/outbox-push'
+import { sendOutbox } from '@/services/sync/send-outbox'
 import { messageOf } from '@/utils/errors'
 import { tellNotices } from './notices'
 import { replayTicketChanges } from './replay'
@@ -25,8 +25,8 @@ const log = (level: 'info' | 'warn' | 'error', message: string, data?: unknown) 
   persistDebugLog(level, 'TicketSyncService', message, data)
 
 /**
- * Reports the ticket actions that were approved on this device, of tickets that the backend has by now: it counts their
- * bills. What it refuses is never sent again.
+ * Reports the ticket actions that were approved on this device, such as bill prints, which the backend counts. Each
+ * waits until its ticket is sent. An event that is refused is never sent again.
  */
 async function syncPendingTicketActionEvents(): Promise<void> {
   const events = await executeSelectQuery<{ id: string }>(
@@ -37,7 +37,7 @@ async function syncPendingTicketActionEvents(): Promise<void> {
        WHERE pending_ticket_structure_ops.sync_status = 'pending' AND changed.value = event.ticket_id)
      ORDER BY event.created_at, event.rowid`,
   )
-  await pushInOrder(
+  await sendInOrder(
     events,
     async (event) => {
       const { error } = await supabase.rpc('sync_offline_ticket_action_event', { p_event: event })
@@ -61,19 +61,19 @@ async function syncPendingTicketActionEvents(): Promise<void> {
 /** Sends the tickets of this device to the backend and then forgets them here. */
 export class TicketSyncService {
   private isSyncing = false
-  private currentPush: Promise<unknown> = Promise.resolve()
+  private currentRun: Promise<unknown> = Promise.resolve()
   private syncTimer: ReturnType<typeof setTimeout> | undefined
   private syncQueue: Promise<unknown> = Promise.resolve()
   private retryMs = 1000
 
   isOnline = mayBeOnline
 
-  /** Nothing happens offline or while another push runs. Never throws. */
+  /** Does nothing offline or during another run. Never throws. */
   async syncPendingTickets(): Promise<TicketSyncResult> {
     const result = { ticketsSynced: 0, itemsSynced: 0 }
     if (this.isSyncing) return result
     this.isSyncing = true
-    const push = this.push(result)
+    const run = this.send(result)
       .catch(async (error) => {
         console.error('[TicketSyncService] Sync failed:', error)
         await log('error', 'Sync failed', error)
@@ -81,17 +81,17 @@ export class TicketSyncService {
       .finally(() => {
         this.isSyncing = false
       })
-    this.currentPush = push
-    await push
+    this.currentRun = run
+    await run
     return result
   }
 
-  private async push(result: TicketSyncResult): Promise<void> {
+  private async send(result: TicketSyncResult): Promise<void> {
     // Without a session the backend refuses everything, and a refused event is never sent again.
     if (!(await this.isOnline()) || !(await ensureOnlineSupabaseSession())) return
     await ensureDatabaseReady()
-    // The backend drops the name of a customer whom it does not know.
-    await pushOutbox(['customers'])
+    // Before the tickets: the backend drops the customer of a ticket if it does not have them yet.
+    await sendOutbox(['customers'])
     const { tickets: replayed, items, isUnfinished, notices } = await replayTicketChanges()
     result.ticketsSynced += replayed
     result.itemsSynced += items
@@ -111,14 +111,14 @@ export class TicketSyncService {
     this.requestTicketSync(this.retryMs)
   }
 
-  /** Starts a push after the delay; requests made meanwhile become one. */
+  /** Starts a run after the delay; requests made meanwhile become one. */
   requestTicketSync(delayMs = 0): void {
-    // Somebody has just changed a ticket: where answers get lost, that must not wait as long as what came before it.
+    // A new change begins with short retries again, however long those of earlier changes have become.
     if (delayMs === 0) this.retryMs = 1000
     clearTimeout(this.syncTimer)
     this.syncTimer = setTimeout(() => {
-      // A push that is already running may have passed by what this one is for.
-      this.syncQueue = this.syncQueue.then(() => this.currentPush).then(() => this.syncPendingTickets())
+      // A run under way may have read the waiting changes before this one: another follows it.
+      this.syncQueue = this.syncQueue.then(() => this.currentRun).then(() => this.syncPendingTickets())
     }, delayMs)
   }
 }

@@ -13,13 +13,13 @@ export type TicketNotice = [title: string, message: string]
 const nameOf = ({ ticket }: TicketBundle) => `"${ticketNameOf(ticket)}"`
 const titleOf = ({ ticket }: TicketBundle, title: string) => titleFor(ticketNameOf(ticket), title)
 
-/** The backend does not name what it answers. Once that is in the read cache, it has its names. */
+/** The backend answers lines without item names. The read cache has them. */
 async function list({ ticket, items }: TicketBundle): Promise<string> {
   const lines = (await getCachedTicketById(ticket.id))?.items ?? items
   return lines.map(({ quantity, item_name }) => `${quantity} × ${item_name ?? 'Item'}`).join(', ')
 }
 
-/** After a change that was made without a network, and a ticket that was closed or merged before it arrived. */
+/** For a change made offline, whose ticket was closed or merged before it arrived. */
 export async function noticeOfLateLines(answer: TicketAnswer, hasAdded: boolean): Promise<TicketNotice> {
   const { ticket, moved_to } = answer
   if (moved_to && ticket.void_reason_code === 'merged')
@@ -48,7 +48,7 @@ export async function noticeOfSecondPayment(
   answer: TicketAnswer,
   amount?: number | null,
 ): Promise<TicketNotice> {
-  // Some of it was split off, and paid there. Whoever only gives the money back lets the guests go without paying.
+  // Only a part was split off and paid there. The cashier must charge the rest, not just give the money back.
   const isOpen = answer.ticket.status === 'active'
   const rest = isOpen
     ? ` The rest is open, and has to be charged again: ${await list(answer)}.`

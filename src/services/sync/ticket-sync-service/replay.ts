@@ -3,13 +3,13 @@ import {
   hasWaitingChange,
   type TicketChanges,
 } from '@/services/domain/ticket-service/change-log'
-import { findKnownBundle } from '@/services/domain/ticket-service/outbox'
+import { findDeviceCopy } from '@/services/domain/ticket-service/outbox'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { toLineRecord } from '@/services/domain/ticket-service/line-records'
 import { deleteTickets, outbox } from '@/services/domain/ticket-service/local-tables'
 import { cacheBundles } from '@/services/domain/ticket-service/read-cache'
 import { billColumnsOf, isClosedStatus } from '@/services/domain/ticket-service/records'
-import { isRefusal } from '@/services/platform/push-pending'
+import { isRefusal } from '@/services/platform/sending'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
@@ -29,13 +29,13 @@ import {
   type TicketNotice,
 } from './notices'
 
-// Does on the backend what was done to tickets on this device, in its order and each change once. The backend applies it
-// to the tickets as they are there: it never gets a copy in place of its own.
+// Repeats on the backend what was done to tickets on this device, in order and each change once. The backend applies a
+// change to its own ticket, which may have changed elsewhere: the device's copy never replaces it.
 
 interface Done {
   /** As the backend has them now. */
   bundles: TicketBundle[]
-  /** Call it once these are in the read cache. */
+  /** Call it once the bundles are in the read cache. */
   notice?: () => TicketNotice | Promise<TicketNotice>
 }
 
@@ -55,7 +55,7 @@ const bundlesOf = (answer: TicketAnswer): TicketBundle[] =>
   hasMoved(answer) ? [answer, answer.moved_to] : [answer]
 
 function readSave({ loaded, items }: TicketChanges['save'], answer: TicketAnswer): Done {
-  // It may have been stored before, and closed with its ticket.
+  // Closed without `moved_to`: the save had arrived before the closing, and only its answer was lost.
   const isElsewhere = hasMoved(answer) || isClosedStatus(answer.ticket.status)
   const isToTell = isElsewhere && haveTicketItemsChanged(loaded, items)
   const quantityBefore = (id: string) => loaded.find((line) => line.id === id)?.quantity ?? 0
@@ -67,7 +67,7 @@ function readSave({ loaded, items }: TicketChanges['save'], answer: TicketAnswer
 const readChange = <Type extends keyof TicketChanges>({ payload }: TicketStructureOp) =>
   parseJsonRecord(payload) as unknown as TicketChanges[Type]
 
-/** Guests wait for what they have ordered, and over a slow line each answer takes seconds: all of it is one request. */
+/** One request for all saves: over a slow line each answer takes seconds, and guests wait for their food. */
 async function replaySaves(ops: readonly TicketStructureOp[]): Promise<(() => Done)[]> {
   const saves = ops.map((op) => readChange<'save'>(op))
   const p_saves = saves.map(({ ticket, items, loaded }, index) => ({
@@ -138,18 +138,18 @@ const replays: { [Type in keyof SingleChanges]: (change: SingleChanges[Type], id
 
 const replay = (op: TicketStructureOp) => replays[op.op_type as 'close'](readChange<'close'>(op), op.id)
 
-/** The backend hears of them after the ticket. Until then a further print must not pass for the first. */
+/** Bill prints are reported after the ticket. Until then this device's count stands: the next print is not the first. */
 async function withBillsPrintedHere(tx: SqliteConnection, bundles: readonly TicketBundle[]) {
   const counted: TicketBundle[] = []
   for (const { ticket, items } of bundles) {
-    const known = (await findKnownBundle(tx, ticket.id))?.ticket
-    const isAhead = Number(known?.bill_print_count ?? 0) > ticket.bill_print_count
-    counted.push({ ticket: isAhead ? { ...ticket, ...billColumnsOf(known) } : ticket, items })
+    const local = (await findDeviceCopy(tx, ticket.id))?.ticket
+    const isAhead = Number(local?.bill_print_count ?? 0) > ticket.bill_print_count
+    counted.push({ ticket: isAhead ? { ...ticket, ...billColumnsOf(local) } : ticket, items })
   }
   return counted
 }
 
-/** The tickets on which nothing else waits are as the backend answers them from now on. */
+/** From now on a ticket is shown as the backend has it, unless another of its changes still waits. */
 async function settle(tx: SqliteConnection, op: TicketStructureOp, ids: readonly string[], done: Done) {
   const now = new Date()
   const weekAgo = new Date(now.getTime() - 7 * 24 * 60 * 60 * 1000).toISOString()
@@ -168,16 +168,16 @@ async function settle(tx: SqliteConnection, op: TicketStructureOp, ids: readonly
   }
 }
 
-const REFUSALS = 5
+const MAX_REFUSALS = 5
 
-/** A payment is never given up: its ticket would be charged again. One that the backend does not have needs no closing. */
+/** Whether a change is sent no more. A payment goes on after refusals: its ticket would be charged again. */
 function isFinal({ op_type, refusals }: TicketStructureOp, error: unknown): boolean {
   if (!isRefusal(error)) return false
   if (/^Ticket (not found|is already)/.test(messageOf(error))) return true
-  return op_type !== 'close' && refusals + 1 >= REFUSALS
+  return op_type !== 'close' && refusals + 1 >= MAX_REFUSALS
 }
 
-/** What is refused again and again would keep its tickets on this device for good. */
+/** Sets a refused change aside. Its tickets are shown as the backend has them again. */
 async function giveUp(
   op: TicketStructureOp,
   ids: readonly string[],
@@ -200,7 +200,7 @@ async function giveUp(
     }
     return ticket?.ticket_name ?? null
   })
-  // A sale whose ticket was never stored has nothing to close.
+  // A sale whose ticket the backend never had: there is nothing to close, and nothing to tell.
   return op.op_type === 'close' && messageOf(error).includes('not found')
     ? undefined
     : noticeOfRefusal(name, messageOf(error))
@@ -214,12 +214,12 @@ export interface Replayed {
   notices: TicketNotice[]
 }
 
-/** Android sends no more at once. */
+/** Android sends at most five requests at once. */
 const takeTurn = createTurns(5)
-/** A thin line carries them within the time limit of a request. */
+/** So many fit through a slow line within the time limit of a request. */
 const SAVES_AT_ONCE = 20
 
-/** Those of different tickets: first what the kitchen is to cook. */
+/** Sends changes of different tickets side by side. Saves go first: the kitchen waits for them. */
 function sendTogether(ops: readonly TicketStructureOp[]): [TicketStructureOp, Promise<Done>][] {
   const [saves, others] = [true, false].map((isSave) =>
     ops.filter((op) => (op.op_type === 'save') === isSave),
@@ -231,14 +231,14 @@ function sendTogether(ops: readonly TicketStructureOp[]): [TicketStructureOp, Pr
     some.forEach((op, index) => answers.push([op, read.then((saved) => saved[index]!())]))
   }
   for (const op of others!) answers.push([op, takeTurn(() => replay(op))])
-  // Each is awaited in its turn.
+  // The caller awaits them one by one. Until then a failure must not count as unhandled.
   for (const [, answer] of answers) answer.catch(() => undefined)
   return answers
 }
 
 const ticketIdsOf = (op: TicketStructureOp) => parseJsonList(op.ticket_ids).map(String)
 
-/** Those that build on no earlier change, and on none of these tickets. */
+/** The changes that can be sent now: no earlier change of their tickets waits, and none of these is locked. */
 function findNext(ops: readonly TicketStructureOp[], locked: ReadonlySet<string>): TicketStructureOp[] {
   const concerned = new Set(locked)
   return ops.filter((op) => {
@@ -255,7 +255,7 @@ export async function replayTicketChanges(): Promise<Replayed> {
   )
   const replayed: Replayed = { tickets: 0, items: 0, isUnfinished: false, notices: [] }
   const { notices } = replayed
-  /** Their later changes wait for one that has failed. */
+  /** The tickets of failed changes: their later changes wait. */
   const locked = new Set<string>()
 
   async function finish(op: TicketStructureOp, answer: Promise<Done>) {

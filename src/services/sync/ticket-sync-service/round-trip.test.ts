@@ -20,21 +20,21 @@ import { ticketSyncService } from './index'
 
 const { shop, aLine, anInput, openTicket, list, listIds } = setUpTicketShop()
 
-/** Pushes happen only where a test asks for them. */
-const holdPushes = () => jest.spyOn(ticketSyncService, 'requestTicketSync').mockImplementation()
-beforeEach(holdPushes)
+/** Tickets are sent only where a test asks for it. */
+const stopSending = () => jest.spyOn(ticketSyncService, 'requestTicketSync').mockImplementation()
+beforeEach(stopSending)
 beforeEach(() => alertQueue.setState({ alerts: [] }))
 
-async function push() {
+async function sendTickets() {
   await goOnline()
-  holdPushes()
+  stopSending()
   await ticketSyncService.syncPendingTickets()
 }
 
 const pay = (ticketId: string, paymentId = 42) =>
   ticketService.completePaidTicket({ ticketId, paymentId, completedBy: null })
 
-test('a local save starts the push, after which the ticket is still at hand offline', async () => {
+test('a local save is sent, after which the ticket is still at hand offline', async () => {
   await goOnline()
   const id = await ticketService.saveTicketLocalFirst(anInput())
   await until(async () => !(await ticketService.hasPendingLocalTicket(id)))
@@ -50,7 +50,7 @@ test('the table, and a line without a catalog item, outlive a change made offlin
   await list()
   goOffline()
   await ticketService.scheduleTicket(id)
-  await push()
+  await sendTickets()
   expect(await readBackendTicket(id)).toMatchObject({
     status: 'scheduled',
     table_id: table.id,
@@ -64,12 +64,12 @@ test('a ticket waits for a backend that has yet to learn the procedure, however 
   const body = { code: 'PGRST202', message: 'Could not find the function in the schema cache' }
   const older = { 'POST /rest/v1/rpc/save_tickets_with_items': Response.json(body, { status: 404 }) }
   await goOnline()
-  holdPushes()
+  stopSending()
   const asked = answerInstead(older)
   for (let time = 0; time < 6; time++) await ticketSyncService.syncPendingTickets()
   expect(asked).toHaveLength(6)
   jest.restoreAllMocks()
-  await push()
+  await sendTickets()
   expect(await readBackendTicket(id)).toMatchObject({ status: 'active', items: [{}] })
 })
 
@@ -78,7 +78,7 @@ test('a ticket that was paid elsewhere is not voided by a register that was offl
   await changeElsewhere(id, { status: 'completed' })
   goOffline()
   await ticketService.updateTicketStatus(id, 'voided', { voidReasonCode: 'other' })
-  await push()
+  await sendTickets()
   expect(await readBackendTicket(id)).toMatchObject({ status: 'completed' })
   expect(await ticketService.getOfflineTicketById(id)).toBeNull()
 })
@@ -96,9 +96,9 @@ test('a line that was rung up anew offline is owed less what was paid of it else
     items: [anew],
   })
   await goOnline()
-  holdPushes()
+  stopSending()
   await changeElsewhere(ticket.id, { status: 'completed' })
-  await push()
+  await sendTickets()
   expect((await list()).map(({ items }) => items.map((line) => line.quantity))).toEqual([[1]])
 })
 
@@ -117,7 +117,7 @@ test('a payment of which another register has taken a part tells what is still d
     clientTxnId: randomUUID(),
     lines: { items, loaded: items },
   })
-  await push()
+  await sendTickets()
   const [notice] = alertQueue.getState().alerts
   expect(notice?.title).toBe('Table 4: Paid Twice')
   expect(notice?.message).toMatch(/^Part of "Table 4" was paid .* be charged again: 1 × Soda \(Regular\)\.$/)
@@ -128,7 +128,7 @@ test('a payment of which another register has taken a part tells what is still d
   expect(unread()).not.toContainEqual([notice!.title, notice!.message])
 })
 
-test('a bill that was printed offline counts once, also when its event is held up', async () => {
+test('a bill that was printed offline counts once, also when its event is delayed', async () => {
   const input = await openTicket()
   await ticketService.updateTicketLocalFirst(input)
   const now = new Date().toISOString()
@@ -140,8 +140,8 @@ test('a bill that was printed offline counts once, also when its event is held u
   )
   await safeExecuteQuery('UPDATE saved_orders SET bill_print_count = 1')
   await failNext(shop.userId, 'POST', 'rpc/sync_offline_ticket_action_event', 'drop')
-  await push()
-  await push()
+  await sendTickets()
+  await sendTickets()
   expect(await readBackendTicket(input.id)).toMatchObject({ bill_print_count: 1 })
   expect(await ticketService.hasPendingLocalTicket(input.id)).toBe(false)
 })
@@ -153,7 +153,7 @@ test('a discount that is more than what a split leaves is the same on the backen
   const newTicketId = randomUUID()
   const moves = [{ id: goes!.id, quantity: 2 }]
   const here = await ticketService.splitTicket({ ticketId: id, newTicketId, moves })
-  await push()
+  await sendTickets()
   const there = [await readBackendTicket(id), await readBackendTicket(newTicketId)]
   const sumsOf = (tickets: { total_amount: number; discount_amount: number }[]) =>
     tickets.map((ticket) => [ticket.total_amount, ticket.discount_amount])
@@ -175,7 +175,7 @@ describe('a merge made offline, when another register has charged one of its tic
     return [status, total_amount, ...items.map((line) => line.quantity)]
   }
 
-  /** Two sodas are merged into three. The ticket that is named has had one of them added offline. */
+  /** Merges a ticket of two sodas into one of three. One soda of the `changed` ticket was added offline. */
   async function merge(changed: 'target' | 'source' | null) {
     const target = await openTicket(sodas(changed === 'target' ? 2 : 3))
     const source = await openTicket(sodas(changed === 'source' ? 1 : 2))
@@ -186,14 +186,14 @@ describe('a merge made offline, when another register has charged one of its tic
     return { target, source }
   }
 
-  async function chargeElsewhereAndPush(id: string) {
+  async function chargeElsewhereAndSend(id: string) {
     await goOnline()
-    holdPushes()
+    stopSending()
     await changeElsewhere(id, { status: 'completed' })
-    await push()
+    await sendTickets()
   }
 
-  // What was added here to the ticket that was paid there is owed: it is on a new one.
+  // A soda that was added here to the ticket paid there is still owed, on a new ticket.
   test.each([
     { changed: 'target', paid: 'source', open: 'target', units: 3, owed: 0 },
     { changed: 'source', paid: 'source', open: 'target', units: 3, owed: 1 },
@@ -201,7 +201,7 @@ describe('a merge made offline, when another register has charged one of its tic
     { changed: 'source', paid: 'target', open: 'source', units: 2, owed: 0 },
   ] as const)('$changed changed here, $paid paid: the $open is open with its own lines', async (row) => {
     const tickets = await merge(row.changed)
-    await chargeElsewhereAndPush(tickets[row.paid].id)
+    await chargeElsewhereAndSend(tickets[row.paid].id)
     expect(await readSum(tickets[row.open].id)).toEqual(['active', row.units * 1000, row.units])
     const others = (await list()).filter(({ id }) => id !== tickets[row.open].id)
     expect(others.map(({ ticket_name, items }) => [ticket_name, items.map((line) => line.quantity)])).toEqual(
@@ -224,7 +224,7 @@ describe('a merge made offline, when another register has charged one of its tic
     async (changed) => {
       const { target, source } = await merge(changed)
       await ticketService.updateTicketLocalFirst({ ...target, ...sodas(6) })
-      await chargeElsewhereAndPush(source.id)
+      await chargeElsewhereAndSend(source.id)
       expect(await readSum(target.id)).toEqual(['active', 4000, 4])
     },
   )
@@ -236,14 +236,14 @@ describe('a paid ticket', () => {
     await pay(input.id)
     await pay(input.id, 43)
     await failNext(shop.userId, 'POST', 'rpc/close_ticket', fault)
-    await push()
+    await sendTickets()
     expect(await readBackendTicket(input.id)).toMatchObject({ status: 'active' })
     expect(await listIds()).toEqual([])
     await expect(ticketService.updateTicketLocalFirst(input)).rejects.toThrow('already completed')
     await expect(ticketService.scheduleTicket(input.id)).rejects.toThrow('already completed')
     goOffline()
     expect([await listIds(), await listIds('completed')]).toEqual([[], [input.id]])
-    await push()
+    await sendTickets()
     expect(await readBackendTicket(input.id)).toMatchObject({
       status: 'completed',
       completed_by: null,
@@ -253,7 +253,7 @@ describe('a paid ticket', () => {
   })
 
   test.each(['another register', 'this one'])(
-    'is paid twice although it was known here that %s had been first',
+    'is paid twice although this device had heard that %s was first',
     async (who) => {
       const { id } = await openTicket()
       const [first, second] = [randomUUID(), randomUUID()]
@@ -263,12 +263,12 @@ describe('a paid ticket', () => {
       else {
         const ticket = { id, status: 'completed' }
         await supabase.rpc('close_ticket', { p_ticket: ticket, p_payment_id: first }).throwOnError()
-        // The answer to the question before the payment, which came too late.
+        // The read before the payment, whose answer came too late to stop it.
         await ticketService.findLatestTicket(id)
       }
       await payHere(second)
       expect(await listIds()).toEqual([])
-      await push()
+      await sendTickets()
       expect(await readBackendTicket(id)).toMatchObject({ paid_by: first, paid_again_by: [second] })
       expect(await ticketService.hasPendingLocalTicket(id)).toBe(false)
     },
@@ -278,7 +278,7 @@ describe('a paid ticket', () => {
     const { id } = await openTicket()
     await supabase.from('saved_order_items').insert({ saved_order_id: id, note: 'late' }).throwOnError()
     await pay(id)
-    await push()
+    await sendTickets()
     expect(await readBackendTicket(id)).toMatchObject({ status: 'completed', items: [{}, { note: 'late' }] })
   })
 
@@ -288,7 +288,7 @@ describe('a paid ticket', () => {
     await pay(id)
     await clearAllOfflineDatabaseData()
     await restoreUnsentRecords(shop.userId)
-    await push()
+    await sendTickets()
     expect(await readBackendTicket(id)).toMatchObject({ status: 'completed' })
   })
 
@@ -298,7 +298,7 @@ describe('a paid ticket', () => {
     const newTicketId = randomUUID()
     await ticketService.splitTicket({ ticketId: id, newTicketId, moves: [aLine({ quantity: 1 })] })
     await pay(id)
-    await push()
+    await sendTickets()
     expect(await readBackendTicket(id)).toMatchObject({ status: 'completed', total_amount: 1000 })
     expect(await readBackendTicket(newTicketId)).toMatchObject({ status: 'active', total_amount: 1000 })
     goOffline()
@@ -315,7 +315,7 @@ describe('a paid ticket', () => {
     })
     jest.spyOn(Date, 'now').mockReturnValue(Date.now() - 3_600_000)
     await pay(id)
-    await push()
+    await sendTickets()
     expect(await readBackendTicket(id)).toMatchObject({ status: 'completed' })
   })
 

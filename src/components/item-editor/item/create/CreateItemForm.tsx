@@ -34,7 +34,7 @@ interface CreateItemFormProps {
   onClose: () => void
 }
 
-/** Mounted only while it is open. Its ids are drawn once, so that a second Save completes the first. */
+/** Mounted only while it is open. Its ids are made once, so that a second Save completes a failed first. */
 export function CreateItemForm({ isRoute, interrupted, ...leaving }: CreateItemFormProps) {
   const [itemId] = useState(() => interrupted?.itemId ?? randomUUID())
   const [initial] = useState(blankItemForm)

@@ -12,7 +12,7 @@ import {
   totalStockOf,
 } from '../item-form'
 
-// The values that these rules take hold the variations of `variationsOf`
+// These rules take values with the variations of `variationsOf`.
 
 export function findDefaultUnit(units: readonly Unit[], isRoute: boolean): Unit | undefined {
   const named = (name: string) => units.find((unit) => unit.name === name)
@@ -49,7 +49,7 @@ export function findProblem(values: ItemFormValues, isRoute: boolean, userId?: s
     : null
 }
 
-/** What is empty is null, not absent: a second try must also take back what the first has stored. */
+/** Empty fields are null, not missing: after a failed try, the next one must also clear what the first has stored. */
 export function toNewItem(values: ItemFormValues): ItemInput {
   const variations = offeredVariations(values.variations)
   const lead = findDefault(variations)

@@ -11,7 +11,7 @@ import { fillFromProduct } from './product-fill'
 const DEMONSTRATION_CODES = ['1234567890123', '123456789012', '987654321098', '111222333444']
 const TYPING_PAUSE_MS = 1000
 
-/** Fills the empty fields of a new item with what is known of the product behind its barcode. */
+/** Fills the empty fields of a new item with the product data found for its barcode. */
 export function useProductLookup({ form, change, categories }: ItemEditor) {
   const [running, setRunning] = useState(0)
   const [typedCode, setTypedCode] = useState<string | null>(null)

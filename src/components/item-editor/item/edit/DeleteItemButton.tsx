@@ -21,7 +21,7 @@ const QUESTION = {
 
 interface DeleteItemButtonProps {
   itemId: string
-  /** A route asks a question; a layer wants a second press. */
+  /** As a route it asks before it deletes, in a sheet it wants a second press. */
   isRoute: boolean
   isSaving: boolean
   onDeleted: () => void

@@ -26,7 +26,7 @@ import { ModifiersSection } from './ModifiersSection'
 import { RouteSections } from './RouteSections'
 
 interface EditItemFormProps extends PassedLists {
-  /** As the form was opened with it: what differs from it is saved. */
+  /** The item as it was when the form opened. Only what differs from it is saved. */
   item: CatalogItem
   isRoute: boolean
   /** Goes on with what was entered before. */
@@ -57,7 +57,7 @@ export function EditItemForm({ item, isRoute, interrupted, onSaved, onClose, ...
   const linking = useSetItemModifierGroups()
   const hasModifiers = isRestaurant && !isRoute
   const storedGroups = useModifierGroupsForItem(itemId, hasModifiers).data
-  // As they were when the user began to change them, whatever is read later.
+  // The groups as they were when the user began to change them.
   const [loadedGroups, setLoadedGroups] = useState(storedGroups)
   const groupsBefore = loadedGroups ?? storedGroups ?? []
   const hasOtherGroups = haveModifierGroupsChanged(groupsBefore, values.groups)

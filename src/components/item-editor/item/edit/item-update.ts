@@ -16,7 +16,7 @@ import {
   totalStockOf,
 } from '../item-form'
 
-// The values that these rules take hold the variations of `variationsOf`
+// These rules take values with the variations of `variationsOf`.
 
 /** Why the item cannot be saved: an alert's title and text. */
 export function findProblem(values: ItemFormValues, isRoute: boolean): [string, string] | null {
@@ -46,7 +46,7 @@ export const hasUnsavedChanges = (opened: ItemFormValues, values: ItemFormValues
 const endsTracking = (opened: ItemFormValues, values: ItemFormValues) =>
   opened.trackStock && !values.trackStock
 
-/** What is stored of a variation, but for its stock. */
+/** The stored fields of a variation, without its stock. */
 const toEntry = (draft: VariationDraft, { trackStock }: ItemFormValues): VariationEntry => ({
   id: draft.id,
   name: draft.name,
@@ -82,7 +82,7 @@ function toVariationLists(item: CatalogItem, opened: ItemFormValues, values: Ite
   return { loaded, changed }
 }
 
-/** Undefined where the form changed no stock: the one that it read is older than the sales made since. */
+/** Undefined if the form did not change the stock: sales have been made since it was read. */
 function findNewStock(opened: ItemFormValues, values: ItemFormValues) {
   const { variations } = values
   if (variations.length === 0) {
@@ -105,11 +105,11 @@ const toItemRow = (item: CatalogItem, values: ItemFormValues) => ({
       : (parseAmount(values.price) ?? 0),
 })
 
-/** What differs from the form as it was `opened`. A picture has its public address by now. */
+/** The changes since the form was `opened`. A picture already has its public address. */
 export function toItemEdit(item: CatalogItem, opened: ItemFormValues, values: ItemFormValues): ItemEdit {
   const { loaded, changed } = changesBetween(toItemRow(item, opened), toItemRow(item, values))
   const lead = findDefault(values.variations)
-  // The item's price follows the default variation's: what others have made of that, the variation's own edit tells.
+  // The item's price follows the default variation's, whose own edit tells of changes by others.
   if (lead) delete loaded.price
   const stock_quantity = findNewStock(opened, values)
   const inputs = values.variations.map((draft) => ({ draft, input: toVariationInput(draft) }))
@@ -118,7 +118,7 @@ export function toItemEdit(item: CatalogItem, opened: ItemFormValues, values: It
     changed: {
       ...changed,
       ...(stock_quantity !== undefined && { stock_quantity }),
-      // The item's own, older recipe was shown as its only variation's: left there, it would come back.
+      // An older item's own recipe is shown as its only variation's. Left there, a removed one would come back.
       ...(item.recipe_id && inputs.length === 1 && lead!.recipesBefore && { recipe_id: null }),
     },
     variations: toVariationLists(item, opened, values),

@@ -6,19 +6,16 @@ import type { CatalogItem } from '@/types/catalog'
 
 interface Opening {
   itemId: string
-  /** Spares the read when it has its variations. */
-  given?: CatalogItem
+  /** Used as it is if it has its variations. Otherwise the item is read. */
+  listed?: CatalogItem
   /** The alert's text when there is no such item. */
   missing: string
   onClose: () => void
 }
 
-/**
- * The item that a form starts from; null while it is read. It is no query: no later read, and no change of the cache
- * by the form's own save, may replace it.
- */
-export function useOpenedItem({ itemId, given, missing, onClose }: Opening): CatalogItem | null {
-  const [item, setItem] = useState(given?.variations?.length ? given : null)
+/** The item that a form starts from; null while it is read. No refetch replaces it, nor does the form's own save. */
+export function useOpenedItem({ itemId, listed, missing, onClose }: Opening): CatalogItem | null {
+  const [item, setItem] = useState(listed?.variations?.length ? listed : null)
   const giveUp = useEffectEvent((message: string) => {
     showAlert('Error', message)
     onClose()

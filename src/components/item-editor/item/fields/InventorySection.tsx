@@ -11,8 +11,8 @@ import { StockField } from './stock-fields'
 import { BarcodeField, type BarcodeLookup } from './text-fields'
 
 /**
- * The fields of the default variation. In a layer they give way to the rows once there is a second one: all but the tax, and
- * the barcode of a new item, which may be scanned before or after its sizes are entered.
+ * The fields of the default variation. In a sheet, rows replace them once there is a second variation. Only the tax
+ * stays, and a new item's barcode, which may be scanned before or after its sizes are entered.
  */
 export function InventorySection({ editor, lookup }: { editor: ItemEditor; lookup?: BarcodeLookup }) {
   const { form, values, isCreating, isRoute } = editor

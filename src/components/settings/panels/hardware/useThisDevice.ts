@@ -4,7 +4,7 @@ import { useAuth } from '@/hooks/useAuth'
 import deviceRegistry, { type CollectedDeviceInfo } from '@/services/domain/device-registry-service'
 import { useCurrentLocation } from '@/store/useLocationStore'
 
-/** What is known of this device, at first nothing. Looking at it also renews its row on the backend. */
+/** This device's details, empty until they are read. Reading them also renews the device's row on the backend. */
 export function useThisDevice(): Partial<CollectedDeviceInfo> {
   const userId = useAuth().user?.id
   const locationId = useCurrentLocation()?.id ?? null

@@ -5,8 +5,8 @@ import { clientTxnIdOf } from '../payment-record'
 import type { PaymentRow } from '../stored-payments'
 
 /**
- * A sale takes its stock before it is paid. One that fails counts nowhere and is rung up again, so it gives the stock
- * back; reported as paid after all, it takes it again. Safe to repeat, also from another register.
+ * A sale takes its stock before the customer has paid. When the payment fails, the stock is given back. When it is
+ * reported as paid after all, the stock is taken again. Safe to repeat, also from another register.
  */
 export async function matchStockToResult({ reference, user_id }: PaymentRow, isPaid: boolean): Promise<void> {
   if (!isPaid) await syncPendingInventoryMovements(user_id)
@@ -29,7 +29,7 @@ export async function matchStockToResult({ reference, user_id }: PaymentRow, isP
         p_location_id: location_id,
         p_reference_type: 'sale',
         p_reference_id: reference,
-        // A count made since has found what is there.
+        // Dated like the sale: a stock count made since then already includes it.
         p_happened_at: created_at,
       })
       .throwOnError()

@@ -104,12 +104,12 @@ test('a preset token and key are an account of their own, and need no request', 
   const { auth } = settings.kenyanGateway
   auth.password = ''
   expect(isKenyanGatewayConfigured()).toBe(false)
-  Object.assign(auth, { presetAccessToken: 'given', presetApiKey: 'key-2' })
+  Object.assign(auth, { presetAccessToken: 'preset', presetApiKey: 'key-2' })
   expect(isKenyanGatewayConfigured()).toBe(true)
   await collect()
   expect(gateway.sent('token')).toEqual([])
   expect(gateway.sent('pay')[0]!.headers).toMatchObject({
-    authorization: 'Bearer given',
+    authorization: 'Bearer preset',
     signature: signed(10, 'key-2'),
   })
 })

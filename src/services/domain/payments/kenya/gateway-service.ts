@@ -160,7 +160,10 @@ export class MobileMoneyGatewayService extends GatewaySession {
     return { Authorization: `Bearer ${this.accessToken}` }
   }
 
-  /** A token may be refused before its time, as when another register was given one: then it is replaced, once. */
+  /**
+   * A token may be refused before it expires, for instance after another register asked for one. It is then replaced,
+   * once.
+   */
   private async ask(request: (bearer: Bearer) => Promise<GatewayAnswer>): Promise<GatewayAnswer> {
     const used = await this.bearer()
     const answer = await request(used)

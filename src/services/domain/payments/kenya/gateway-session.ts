@@ -58,7 +58,7 @@ async function requestTokens({ baseUrl, auth }: MobileMoneyGatewayConfig): Promi
   return { accessToken: token, apiKey: key || auth.password, expiresIn: minutes * 60 }
 }
 
-/** The gateway's token and signing key: asked for when needed, and kept over a restart. */
+/** The gateway's token and signing key: asked for when needed, and stored over a restart. */
 export class GatewaySession {
   protected accessToken: string | null = null
   protected apiKey: string | null = null
@@ -90,7 +90,7 @@ export class GatewaySession {
     if (!this.accessToken || !this.apiKey || this.isTokenExpired()) await this.authenticate()
   }
 
-  /** Throws when the gateway gives no token. Nothing is kept then, so the next payment asks again. */
+  /** Throws when the gateway gives no token. Nothing is stored then, so the next payment asks again. */
   authenticate(): Promise<Tokens> {
     return this.authentication.run(async () => {
       try {

@@ -78,14 +78,17 @@ test.each([
     status: 'pending',
   },
 ])('a poll and a callback: $why', async ({ body, status }) => {
-  const push = await record()
-  gateway.answers.status = () => ({ body: body(push.reference) })
-  const polled = await pollPaymentStatus(push.reference, 1, 1)
+  const phoneRequest = await record()
+  gateway.answers.status = () => ({ body: body(phoneRequest.reference) })
+  const polled = await pollPaymentStatus(phoneRequest.reference, 1, 1)
   expect(polled.status).toBe(status === 'pending' ? 'timeout' : status)
   expect(await readStatus()).toBe(status)
 
-  await supabase.from('payments').update({ payment_status: 'pending' }).eq('reference', push.reference)
-  expect(await processWebhookCallback(body(push.reference))).toBe(status !== 'pending')
+  await supabase
+    .from('payments')
+    .update({ payment_status: 'pending' })
+    .eq('reference', phoneRequest.reference)
+  expect(await processWebhookCallback(body(phoneRequest.reference))).toBe(status !== 'pending')
   expect(await readStatus()).toBe(status)
 })
 

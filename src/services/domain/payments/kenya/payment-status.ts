@@ -40,11 +40,11 @@ export async function updateMobileMoneyPaymentStatus(
   }
 }
 
-/** What a payment is known by. The gateway's own reference comes with its first answer, if at all. */
-type KnownPayment = Pick<PaymentRow, 'reference' | 'provider_reference' | 'amount'>
+/** The gateway's own reference comes with its first answer, if at all. */
+type PaymentIdentity = Pick<PaymentRow, 'reference' | 'provider_reference' | 'amount'>
 
-/** An answer without a result, or about another payment or amount, is no word on this one. */
-function isResultOf(payment: KnownPayment, result: CallbackResult): boolean {
+/** Not an answer without a result, or about another payment or amount. */
+function isResultOf(payment: PaymentIdentity, result: CallbackResult): boolean {
   const { resultCode, externalReference, accountNumber, amount } = result
   const isNamed =
     [externalReference, accountNumber].includes(payment.reference) ||
@@ -52,8 +52,8 @@ function isResultOf(payment: KnownPayment, result: CallbackResult): boolean {
   return isNamed && resultCode !== '' && (amount === 0 || Math.abs(amount - payment.amount) < 0.01)
 }
 
-/** The gateway's word on a payment; null while it has none. Throws when it cannot be asked. */
-export async function readPaymentResult(payment: KnownPayment) {
+/** The gateway's result for a payment; null while there is none. Throws when the gateway cannot be asked. */
+export async function readPaymentResult(payment: PaymentIdentity) {
   const { success, data, error, statusCode } = await mobileMoneyGatewayService.checkPaymentStatus(
     payment.reference,
   )
@@ -159,7 +159,7 @@ export function pollPaymentStatus(reference: string, checks = 12, intervalMs = 5
   })
 }
 
-/** The result, once the payment carries it. */
+/** Stores the gateway's result with the payment. Null while there is none. */
 async function takeResult(payment: PaymentRow | null): Promise<CallbackResult | null> {
   const result = payment && (await readPaymentResult(payment).catch(() => null))
   if (!payment || !result) return null
@@ -181,7 +181,7 @@ export async function getPendingMobileMoneyPayments(userId: string): Promise<Pay
   return data ?? []
 }
 
-/** For payments that were confirmed after the polling had ended, or the app. Never throws. */
+/** For payments that were confirmed after the polling had ended or the app was closed. Never throws. */
 export async function settlePendingMobileMoneyPayments(userId: string): Promise<void> {
   if (!isKenyanGatewayConfigured()) return
   await Promise.allSettled((await getPendingMobileMoneyPayments(userId)).map(takeResult))

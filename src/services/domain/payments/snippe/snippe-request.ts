@@ -7,7 +7,7 @@ type Json = Record<string, unknown>
 
 export const MAX_IDEMPOTENCY_KEY = 30
 
-/** With these, the gateway has not looked at the request. */
+/** The gateway was too busy to look at the request. */
 const BUSY = [429, 503]
 /** Also when the gateway fails, or is still at the same request. */
 const RETRYABLE = [...BUSY, 500, 409]
@@ -49,7 +49,7 @@ export class SnippeRefusal extends Error {
 
 /** The gateway's answer, asked for again while it says that it is busy. Throws what the cashier is to read. */
 export async function fetchSnippeJson(url: string, request: RequestInit, wait = pause): Promise<Json | null> {
-  // Once it may have done what it was asked, only a plain no tells otherwise.
+  // An earlier try may have taken the money. From then on "busy" no longer means that nothing was paid.
   let mayBeDone = false
   for (let attempt = 0; ; attempt++) {
     const { ok, status, text } = await fetchFromGateway(url, request, 'Snippe')

@@ -70,7 +70,7 @@ beforeEach(() => {
   log.mockClear()
 })
 
-const push = {
+const phoneRequest = {
   amount: 1500.5,
   context: 'checkout',
   phoneNumber: '0712 345 678',
@@ -86,13 +86,13 @@ test.each([
   ['+255 0712 345 678', '255712345678'],
   ['+255 +255712345678', '255712345678'],
   [' + ', ''],
-])('a push to "%s" goes to "%s"', (stored, asked) => {
+])('a phone request to "%s" goes to "%s"', (stored, asked) => {
   expect(normalizeTzPhone(stored)).toBe(asked)
 })
 
-test('a push asks the phone for whole shillings, once a key', async () => {
+test('a phone request asks for whole shillings, once a key', async () => {
   answers.push([201, { data: { reference: 'SN-1', status: 'pending' } }])
-  expect(await createSnippeMobilePayment(push)).toEqual({ reference: 'SN-1', status: 'pending' })
+  expect(await createSnippeMobilePayment(phoneRequest)).toEqual({ reference: 'SN-1', status: 'pending' })
   expect(received).toMatchObject([
     {
       endpoint: 'POST /v1/payments',
@@ -106,7 +106,7 @@ test('a push asks the phone for whole shillings, once a key', async () => {
         payment_type: 'mobile',
         details: { amount: 1501, currency: 'TZS' },
         phone_number: '255712345678',
-        customer: push.customer,
+        customer: phoneRequest.customer,
         metadata: {},
         webhook_url: 'https://shop.example/hook',
       },
@@ -114,10 +114,10 @@ test('a push asks the phone for whole shillings, once a key', async () => {
   ])
 })
 
-test('what is not configured or given is not sent', async () => {
+test('what is not configured or filled in is not sent', async () => {
   answers.push([200, { data: { reference: 7 } }])
   const bare = {
-    ...push,
+    ...phoneRequest,
     amount: NaN,
     context: 'bare',
     phoneNumber: '+255 712 345 678',
@@ -224,28 +224,32 @@ test('a gateway that never answers keeps no cashier waiting', async () => {
 test.each([
   {
     why: 'a key over 30 characters',
-    request: { ...push, idempotencyKey: 'k'.repeat(31) },
+    request: { ...phoneRequest, idempotencyKey: 'k'.repeat(31) },
     error: 'Snippe idempotency key is too long (31). Maximum allowed is 30.',
   },
-  { why: 'no settings', request: { ...push, context: 'none' }, error: 'Snippe API key is not configured.' },
-])('$why stops a push before any request', async ({ request, error }) => {
+  {
+    why: 'no settings',
+    request: { ...phoneRequest, context: 'none' },
+    error: 'Snippe API key is not configured.',
+  },
+])('$why stops a phone request before it is sent', async ({ request, error }) => {
   await expect(createSnippeMobilePayment(request)).rejects.toThrow(new Error(error))
   expect(received).toEqual([])
 })
 
 test('an answer that names no payment is a failure', async () => {
   answers.push([200, '<html>'], [200, { data: { reference: 'CS-1' } }])
-  await expect(createSnippeMobilePayment(push)).rejects.toThrow(
+  await expect(createSnippeMobilePayment(phoneRequest)).rejects.toThrow(
     'Snippe mobile payment response is missing reference',
   )
-  await expect(createSnippeSession(push)).rejects.toThrow(
+  await expect(createSnippeSession(phoneRequest)).rejects.toThrow(
     'Snippe session response is missing required fields',
   )
 })
 
 test('a key that no header takes is refused without being quoted', async () => {
   await configure('pasted', { api_key: 'sk\u200b-3', base_url: baseUrl })
-  await expect(createSnippeMobilePayment({ ...push, context: 'pasted' })).rejects.toThrow(
+  await expect(createSnippeMobilePayment({ ...phoneRequest, context: 'pasted' })).rejects.toThrow(
     new Error('Snippe API key is not valid.'),
   )
 })

@@ -45,7 +45,7 @@ export function normalizeIdempotencyKey(key = ''): string {
 async function usableSettings(context: string): Promise<SnippeSettings> {
   const settings = await readSnippeSettings(context)
   if (!settings.apiKey) throw new Error('Snippe API key is not configured.')
-  // A header refuses it, and some refusals quote the whole key to the cashier.
+  // A request header cannot carry such a key, and some platforms quote the whole key in their error.
   if (/[^\x20-\x7e]/.test(settings.apiKey)) throw new Error('Snippe API key is not valid.')
   if (!settings.baseUrl) throw new Error('Snippe API address is not configured.')
   return settings

@@ -30,7 +30,7 @@ export async function readSnippeSettings(context: string): Promise<SnippeSetting
     .eq('context', context)
     .eq('provider', 'snippe')
     .maybeSingle()
-  // The cashier would look for an operator in place of the network.
+  // Not the warning below: without an answer, the network is at fault and not the settings.
   if (isNoAnswer(error)) throw new Error(reasonOf(error))
   if (error) console.warn('[snippe-service] Unable to fetch provider settings:', error.message)
   const config = (data?.config ?? {}) as Record<string, unknown>

@@ -17,16 +17,19 @@ beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
 test.each([
-  { given: undefined, tried: [undefined, { secureSocket: false }] },
-  { given: { secureSocket: false }, tried: [{ secureSocket: false }, undefined] },
-  { given: { secureSocket: true }, tried: [{ secureSocket: true }, undefined, { secureSocket: false }] },
-])('a silent printer is tried with each way to connect, given $given', async ({ given, tried }) => {
-  const radio = attachRadio()
-  radio.connect.mockImplementation(never)
-  const { error } = await after(21_000, bluetooth.connectToDevice(` ${ADDRESS.toLowerCase()} `, given))
-  expect(radio.connect.mock.calls).toEqual(tried.map((options) => [ADDRESS, options]))
-  expect(error).toMatch(/^Bluetooth connection timed out\. Make sure the printer is paired/)
-})
+  { options: undefined, tried: [undefined, { secureSocket: false }] },
+  { options: { secureSocket: false }, tried: [{ secureSocket: false }, undefined] },
+  { options: { secureSocket: true }, tried: [{ secureSocket: true }, undefined, { secureSocket: false }] },
+])(
+  'a silent printer is tried with each way to connect, beginning with $options',
+  async ({ options, tried }) => {
+    const radio = attachRadio()
+    radio.connect.mockImplementation(never)
+    const { error } = await after(21_000, bluetooth.connectToDevice(` ${ADDRESS.toLowerCase()} `, options))
+    expect(radio.connect.mock.calls).toEqual(tried.map((way) => [ADDRESS, way]))
+    expect(error).toMatch(/^Bluetooth connection timed out\. Make sure the printer is paired/)
+  },
+)
 
 test('a write that hangs is repeated once on a new connection, and the next one waits for that', async () => {
   const radio = attachRadio([{ address: ADDRESS }])
@@ -99,7 +102,7 @@ test('a printer is let go for other registers, but not between two prints', asyn
 test.each([
   { why: 'and serves the next print', printsAgain: true },
   { why: 'also when nobody prints any more', printsAgain: false },
-])('a connection that comes after it was given up is let go, $why', async ({ printsAgain }) => {
+])('a connection that comes after its time limit is let go, $why', async ({ printsAgain }) => {
   const radio = attachRadio([{ address: ADDRESS }])
   const connect = radio.connect.getMockImplementation()!
   radio.connect

@@ -17,7 +17,7 @@ import { getDiscoveredDevices, isCurrentlyScanning, stopScan } from './discovery
 import { findPairedDevice } from './pairing'
 import { withTimeout } from './time-limit'
 
-// What is "unlocked" here runs inside the operation queue, and is given a normalised address.
+// Functions with "Unlocked" in their name run inside the operation queue, and take a normalised address.
 
 const CONNECT_MS = 6500
 const BETWEEN_ATTEMPTS_MS = 350
@@ -32,8 +32,8 @@ export const outOfReach = (cause: unknown): PrinterError =>
 /** For where there is room for the reason alone. */
 export const withoutAdvice = (reason: string): string => reason.replace(`. ${ADVICE}`, '')
 
-export async function isAddressConnected(given: string): Promise<boolean> {
-  const address = normalizeBluetoothAddress(given)
+export async function isAddressConnected(rawAddress: string): Promise<boolean> {
+  const address = normalizeBluetoothAddress(rawAddress)
   const bridge = findBluetooth()
   if (!address || !bridge) return false
   return bridge.isConnected(address).catch(() => false)
@@ -68,8 +68,8 @@ async function connectToDeviceUnlocked(
 }
 
 /** Many cheap printers take only a socket without encryption. */
-function buildConnectionOptionCandidates(given?: BluetoothConnectOptions) {
-  const candidates = [given, undefined, { secureSocket: false }]
+function buildConnectionOptionCandidates(preferred?: BluetoothConnectOptions) {
+  const candidates = [preferred, undefined, { secureSocket: false }]
   return [...new Map(candidates.map((options) => [JSON.stringify(options), options])).values()]
 }
 
@@ -131,7 +131,7 @@ export async function writeToDeviceUnlocked(address: string, payload: string): P
   }
 }
 
-/** Hands over what the printer says, until the answer is called. */
+/** Passes on what the printer says, until the returned function is called. */
 function follow(bridge: BluetoothBridge, address: string, inbox: Inbox): () => void {
   let isFollowed = true
   async function read() {
@@ -150,11 +150,11 @@ export async function converseUnlocked<Result>(
   talk: (wire: Wire, inbox: Inbox) => Promise<Result>,
 ): Promise<Result> {
   const bridge = requireBridge(address)
-  // Connecting ends a scan, and a kitchen ticket that waits for its printer would end each one.
+  // Connecting ends a scan: a kitchen ticket that is tried again and again would end each search for a printer.
   while (isCurrentlyScanning()) await pause(BETWEEN_ATTEMPTS_MS)
   const connection = await ensureConnectedUnlocked(address)
   if (!connection.success) throw outOfReach(connection.error)
-  // Late answers to the one before.
+  // Drop late answers to the text before.
   await bridge.read(address).catch(() => '')
   const inbox = createInbox()
   const stop = follow(bridge, address, inbox)

@@ -62,19 +62,19 @@ export function deduplicateDevices<Device extends BluetoothDevice>(devices: Devi
 /** Such as "G58", "g 80" or "G-5890". */
 export const hasGSeriesName = (name: string): boolean => /^g[\s_-]?\d/i.test(name.trim())
 
-export const hasKnownPrinterAddress = (address?: string): boolean =>
+export const hasPrinterAddress = (address?: string): boolean =>
   KNOWN_PRINTER_ADDRESS_PREFIXES.some((prefix) => normalizeBluetoothAddress(address).startsWith(prefix))
 
 function detect(device: BluetoothDevice): DetectedDevice {
   const hasKeyword = PRINTER_NAME_KEYWORDS.some((keyword) => device.name.toLowerCase().includes(keyword))
-  const isKnownAddress = hasKnownPrinterAddress(addressOf(device))
+  const hasAddress = hasPrinterAddress(addressOf(device))
   const signs = [
     { reason: 'thermal_printer_name', score: 2, holds: hasKeyword || hasGSeriesName(device.name) },
-    { reason: 'known_printer_address', score: 2, holds: isKnownAddress },
+    { reason: 'known_printer_address', score: 2, holds: hasAddress },
     {
       reason: 'classic_transport',
       score: 0.5,
-      holds: device.type === 'Classic' && (hasKeyword || isKnownAddress),
+      holds: device.type === 'Classic' && (hasKeyword || hasAddress),
     },
   ].filter((sign) => sign.holds)
   const detectionScore = signs.reduce((sum, sign) => sum + sign.score, 0)

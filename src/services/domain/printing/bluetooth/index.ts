@@ -32,7 +32,7 @@ import {
 } from './discovery'
 import { getPairedDevices, pairDeviceUnlocked } from './pairing'
 
-/** A printer serves one device at a time: other registers get their turn after so long. */
+/** A printer serves one register at a time: after so long without a print, others get their turn. */
 const IDLE_MS = 10_000
 
 const queues = new Map<string, TaskQueue>()
@@ -61,15 +61,15 @@ const letGo = (address: string) =>
     await disconnectFromDeviceUnlocked(address)
   })
 
-// A connection that comes late is let go like any other, after a while: whoever tries again until then finds it open.
+// A connection that opens after its time limit is used by the next try, or closed after a while like any other.
 deviceEvents.on('LATE_BLUETOOTH_CONNECTION', (address) =>
   runBluetoothOperation(address, async () => undefined),
 )
 
 const queued =
   <Rest extends unknown[], Result>(operation: (address: string, ...rest: Rest) => Promise<Result>) =>
-  (given: string, ...rest: Rest) => {
-    const address = normalizeBluetoothAddress(given)
+  (rawAddress: string, ...rest: Rest) => {
+    const address = normalizeBluetoothAddress(rawAddress)
     return runBluetoothOperation(address, () => operation(address, ...rest))
   }
 
@@ -114,7 +114,7 @@ export const BluetoothDeviceService = {
   connectToDevice: queued(connectToDeviceWithRetriesUnlocked),
   disconnectFromDevice: queued(disconnectFromDeviceUnlocked),
   writeToDevice: queued(writeToDeviceUnlocked),
-  /** The connection is the talk's alone until it ends. */
+  /** Nothing else uses the connection until `talk` has ended. */
   converse: <Result>(address: string, talk: (wire: Wire, inbox: Inbox) => Promise<Result>) =>
     queued(converseUnlocked<Result>)(address, talk),
 

@@ -22,8 +22,8 @@ export async function getPairedDevices(): Promise<BluetoothDevice[]> {
 
 export async function pairDeviceUnlocked(address: string): Promise<BluetoothConnectResult> {
   if (!address) return { success: false, error: 'Bluetooth address is required.' }
-  const known = findPairedDevice(address)
-  if (known) return { success: true, device: known }
+  const earlier = findPairedDevice(address)
+  if (earlier) return { success: true, device: earlier }
   const bridge = findBluetooth()
   if (!bridge) return { success: false, error: 'Bluetooth pairing is not available in this build.' }
   if (Date.now() < (cooldownUntil.get(address) ?? 0)) {
@@ -35,7 +35,7 @@ export async function pairDeviceUnlocked(address: string): Promise<BluetoothConn
   await stopScan()
   try {
     const entry = await withTimeout(bridge.pair(address), PAIRING_MS, 'Bluetooth pairing request timed out.')
-    // Android answers a wrong PIN or a cancelled prompt as it does a success. No prompt is left to wait for.
+    // Android reports a wrong PIN or a cancelled prompt as a success. The next try need not wait: no prompt is open.
     if (entry.bonded === false) return { success: false, error: PAIRING_FAILED }
     const device = { ...toDevice(entry, address), bonded: true }
     paired.push(device)

@@ -12,7 +12,7 @@ const HAVE_YOU_PRINTED = '\x1dr\x01'
 const isDone = (byte: number) => (byte & 0x90) === 0
 const isDoneWithoutPaper = (byte: number) => (byte & 0x0c) === 0x0c
 
-/** What is known of a printer's answers. */
+/** How a printer has answered so far. */
 export interface Manners {
   tellsStatus?: boolean
   tellsEnd?: boolean
@@ -25,7 +25,7 @@ export interface PrintHooks {
   onSending?: () => Promise<void>
   /** The printer has the text and cannot go on. */
   onTrouble?: (error: PrinterError) => void
-  /** How long it is waited for then. */
+  /** How long to wait for it then. */
   holdFor?: number
 }
 
@@ -45,7 +45,7 @@ export function createInbox() {
       for (const character of text) bytes.push(character.charCodeAt(0))
       look()
     },
-    /** What comes after the first word of it says nothing more. */
+    /** Only the first report of the end counts. */
     onEnd(error?: unknown) {
       ending ??= { isLoss: error !== undefined }
       look()
@@ -130,7 +130,7 @@ export async function converse(
     if (inbox.hasEnded()) throw new PrinterError('did not take all', 'unclear')
   }
 
-  /** How it is known that it has printed. "fine" when it does not know the question. */
+  /** How the printer has shown that it is done. "fine": it cannot say so, but has been ready for long enough. */
   async function awaitPrint(): Promise<'told' | 'hung up' | 'fine'> {
     const longest =
       timeToPrint(text) + (manners.tellsEnd === false && !manners.hangsUp ? 0 : patience.end * 3)
@@ -168,7 +168,7 @@ export async function converse(
   await greet()
   await onSending?.()
   if (inbox.hasEnded()) throw new PrinterError('hung up', 'busy')
-  // A question that a printer has not read when it hangs up makes that look like a loss.
+  // Do not ask a printer that hangs up after each print: an unread question makes that look like a lost connection.
   const isAsked = manners.tellsStatus && manners.tellsEnd !== false && !manners.hangsUp
   await send(text + (isAsked ? HAVE_YOU_PRINTED : ''))
   if (manners.tellsStatus) {
@@ -177,7 +177,7 @@ export async function converse(
     if (isAsked && end !== 'hung up') manners.tellsEnd = end === 'told'
     if (end !== 'fine') return
   }
-  // It has taken all when it hangs up: what is cut off before that may be lost.
+  // Wait until the printer hangs up: then it has taken all. Closed before that, the rest of the text may be lost.
   wire.finish?.()
   if (wire.finish) await inbox.wait(patience.end + timeToPrint(text))
   if (!manners.tellsStatus && inbox.isLost()) throw new PrinterError('was cut off', 'unclear')

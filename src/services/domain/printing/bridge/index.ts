@@ -17,8 +17,8 @@ function feed(dots: number): string {
 export const withReset = (text: string): string => (text.startsWith(INIT) ? text : INIT + text)
 
 /**
- * All that a printer is sent for a text, one character per byte. A text with a cut of its own has fed the paper before
- * it: what were fed after it would only be waste.
+ * All bytes that a printer is sent for a text, as characters. A text that cuts by itself gets no feed after it, which
+ * would only waste paper.
  */
 export function toPrinterBytes(
   text: string,

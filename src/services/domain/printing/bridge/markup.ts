@@ -9,7 +9,7 @@ const SPANS: Record<string, string> = {
 
 export const containsThermalPrinterMarkup = (text: string): boolean => /\[[LCR]\]|<\/?b>|<\/?font/i.test(text)
 
-/** A printer heeds an alignment only at the start of a line, and keeps it until it is given another. */
+/** A printer heeds an alignment only at the start of a line, and keeps it until the next one. */
 const renderLine = (_match: string, tag: keyof typeof ALIGN, line: string) =>
   ALIGN[tag] + line + (tag !== 'L' && line.endsWith('\n') ? ALIGN.L : '')
 

@@ -1,4 +1,4 @@
-import { hasGSeriesName, hasKnownPrinterAddress } from '../bluetooth/devices'
+import { hasGSeriesName, hasPrinterAddress } from '../bluetooth/devices'
 import type { PrintConfig, PrinterInput } from '../types'
 
 export const defaultConfig: Readonly<PrintConfig> = {
@@ -29,11 +29,11 @@ export function isGprinter(printer: PrinterInput): boolean {
   return (
     GPRINTER_NAMES.some((fragment) => names.includes(fragment)) ||
     hasGSeriesName(names) ||
-    hasKnownPrinterAddress(printer.bluetoothAddress)
+    hasPrinterAddress(printer.bluetoothAddress)
   )
 }
 
-/** Of a network or of Bluetooth: people name printers by them. */
+/** Printers are often named by their address, whose digits say nothing about the paper. */
 const ADDRESSES = /\d+(\.\d+){3}(:\d+)?|([\da-f]{2}:)+[\da-f]{2}/g
 
 /** As in "GP-58". What people have named the printer goes before its own name, which nobody can change. */

@@ -16,7 +16,7 @@ export type PrintText = string | ((charactersPerLine: number) => string)
 export const layOut = (text: PrintText, printer: SavedPrinter, overrides?: Overrides): string =>
   typeof text === 'string' ? text : text(getPrinterConfig(printer, overrides).printerNbrCharactersPerLine)
 
-/** The caller has the printer for itself. */
+/** Only for a job that has its turn in the printer's queue. */
 export async function deliver(
   printer: SavedPrinter,
   text: PrintText,
@@ -71,7 +71,7 @@ export const printOnceOverNetwork = (
 const testPage = (name: string, address: string) => (charactersPerLine: number) =>
   generateTestReceipt(name, address, charactersPerLine)
 
-/** Whoever prints a test page may have exchanged the printer. */
+/** Forgets how the printer used to answer: a test page is often the first print on a new one. */
 export async function testBluetoothConnection(bluetoothAddress: string, name?: string, deviceName?: string) {
   await runSerial(
     () => normalizeBluetoothPrinter({ bluetoothAddress, name, deviceName, transportType: 'Classic' }),

@@ -10,7 +10,7 @@ type Learn = (error: unknown) => void
 
 function createLine() {
   const printing = createTaskQueue()
-  /** Those that somebody waits for, and that have not begun. */
+  /** Jobs that somebody waits for at the counter, and that have not begun. */
   const waiting = new Set<Learn>()
   let trouble: PrinterError | null = null
 
@@ -24,7 +24,7 @@ function createLine() {
     tellAll(error)
   }
 
-  /** While it runs, `onTrouble` tells the others. What it finds out of the printer, they need not find out again. */
+  /** If the printer is off or out of paper, all who wait for it are told, and need not try it themselves. */
   async function runAlone<Result>(job: (hooks: PrintHooks) => Promise<Result>): Promise<Result> {
     try {
       return await job({ onTrouble: stand })
@@ -67,13 +67,13 @@ export function lineOf(printerId: string): ReturnType<typeof createLine> {
   return line
 }
 
-/** In the words of whoever stands at the counter. */
+/** With the printer's name, for whoever stands at the counter. */
 const named = (error: unknown, { name }: { name?: string }): unknown =>
   error instanceof PrinterError && name
     ? new PrinterError(`${name} ${error.message}.`, error.kind, error.cause)
     : error
 
-/** A job that queued another for its own printer would wait for itself. */
+/** Call it from no job of the same printer: that would wait for itself. */
 export async function runSerial<Printer extends { id: string; name?: string }, Result>(
   findPrinter: () => Printer | Promise<Printer>,
   job: (printer: Printer, hooks: PrintHooks) => Promise<Result>,

@@ -19,9 +19,9 @@ import { isBusy, PrinterError, PrintWithdrawn } from '../bridge/printer-error'
 const manners = new Map<string, Manners>()
 
 function mannersOf(printerId: string): Manners {
-  const known = manners.get(printerId) ?? {}
-  manners.set(printerId, known)
-  return known
+  const soFar = manners.get(printerId) ?? {}
+  manners.set(printerId, soFar)
+  return soFar
 }
 
 /** Another printer may have the address now: one that used to answer is asked as if it were new. */
@@ -101,8 +101,8 @@ export async function printNetworkEscpos(
 // Bluetooth
 
 /**
- * A direct write where the printer is known to take one, then the bridge, then a last direct write. None follows one
- * that may have printed, nor one that has not found the printer.
+ * Tries a direct write if the printer takes one, then the bridge, then a last direct write. Stops as soon as a try may
+ * have printed, or has not found the printer.
  */
 export async function printBluetoothEscpos(
   printer: BluetoothPrinter,

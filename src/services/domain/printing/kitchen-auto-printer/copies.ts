@@ -1,15 +1,16 @@
 import { type SlipLine, usePrintJobsStore } from '@/store/usePrintJobsStore'
 import { withoutNoise } from '@/utils/numbers'
 
-import { readPrinted } from '../kept-jobs/table'
+import { readPrinted } from '../waiting-jobs/table'
 import type { DepartmentPrintGroup, KitchenPrintLine } from './lines'
 
-// What is printed by hand is the whole ticket. The kitchen has to see what of it is new, and to make the rest only once.
+// "Print" on a ticket prints all of it. What the kitchen has had before gets a slip of its own that is marked as a
+// copy, so that nothing is made twice.
 
 export const toSlipLines = (lines: readonly KitchenPrintLine[]): SlipLine[] =>
   lines.flatMap(({ lineId, quantity, note }) => (lineId ? [{ id: lineId, quantity, note: note ?? '' }] : []))
 
-/** Takes up to so many of a line, once, and answers how many there were. */
+/** Answers a function that takes up to `wanted` units of a line, and says how many were left to take. */
 function unitsOf(lines: readonly SlipLine[]) {
   const left = new Map<string, number>()
   for (const { id, quantity } of lines) left.set(id, (left.get(id) ?? 0) + quantity)
@@ -20,7 +21,10 @@ function unitsOf(lines: readonly SlipLine[]) {
   }
 }
 
-/** Parts each slip in what is new and what this register has printed before. What waits for its printer comes by itself. */
+/**
+ * Splits each slip into what is new and what this register has printed before. What waits for its printer is left out:
+ * it prints by itself.
+ */
 export async function partCopies(groups: readonly DepartmentPrintGroup[]): Promise<DepartmentPrintGroup[]> {
   const ids = groups.flatMap(({ items }) => items.flatMap(({ lineId }) => lineId ?? []))
   const printed = await readPrinted(ids)

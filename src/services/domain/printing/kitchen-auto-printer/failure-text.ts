@@ -5,7 +5,7 @@ const named = (words: string, departments: readonly string[], ticketName?: strin
     departments.length > 0 ? ` (${departments.join(', ')})` : '',
   ].join('')
 
-/** For the cashier, who has to tell these departments by word of mouth. The name is for one who has moved on. */
+/** For the cashier, who tells these departments by word of mouth. With the ticket's name if another one is in sight. */
 export const describePrintFailure = (departments: readonly string[], ticketName?: string): string =>
   named('Failed to print ticket', departments, ticketName)
 
@@ -15,7 +15,7 @@ interface Unprinted {
   message: string
 }
 
-/** One that waits needs a look at the printer, and nobody's word. */
+/** A ticket that waits prints by itself: the cashier has to look after the printer, and to tell nobody. */
 export const describeUnprinted = (
   { status, departments, message }: Unprinted,
   ticketName?: string,

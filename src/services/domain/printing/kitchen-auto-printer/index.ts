@@ -68,7 +68,7 @@ const toResult = (status: 'failed' | 'waiting', failures: KitchenPrintFailure[])
 })
 
 interface PrintOptions extends Omit<KitchenPrintRequest, 'identity'> {
-  /** What tells an update from an equal one. */
+  /** Tells two equal updates of a ticket apart. */
   changeId?: string
   /** Somebody asks for all of the ticket. */
   isByHand?: boolean
@@ -92,14 +92,14 @@ async function printOnce(
 
   const failures = await printGroupsByProfile(groups, meta, { identity, ...request })
   if (failures.length === 0) return { status: 'printed' }
-  const unrouted = failures.filter(({ isKept }) => !isKept)
+  const unrouted = failures.filter(({ isWaiting }) => !isWaiting)
   release(unrouted.flatMap((failure) => failure.groups))
   const result = unrouted.length > 0 ? toResult('failed', unrouted) : toResult('waiting', failures)
   console.error('[KitchenAutoPrinter] Not printed:', messagesOf(failures))
   return result
 }
 
-/** `changeId` is that of the save, which others hear of too. */
+/** `changeId` is the id of the save, by which registers know the round. */
 const printForNewTicket = async (
   items: readonly KitchenPrintItem[],
   meta: KitchenTicketMeta,
@@ -119,7 +119,7 @@ const printByHand = async (items: readonly KitchenPrintItem[], meta: KitchenTick
     { whole: items, isByHand: true },
   )
 
-/** Prints what has come from another register: the caller knows whether the kitchen has had others of the ticket. */
+/** Prints what another register has ordered. `meta.isUpdate` says whether the kitchen has had a slip of the ticket. */
 const printRound = async (
   items: readonly KitchenPrintItem[],
   meta: KitchenTicketMeta,
@@ -130,7 +130,7 @@ const printRound = async (
     waitsForPrinter: true,
   })
 
-/** Of each line, what it has more than when its ticket was taken up. */
+/** What each line has more than when its ticket was loaded. */
 const gainsOf = (items: readonly KitchenPrintItem[]) =>
   items.flatMap((item) => {
     const quantity = withoutNoise((item.quantity || 1) - (item.ticketLine?.quantity ?? 0))

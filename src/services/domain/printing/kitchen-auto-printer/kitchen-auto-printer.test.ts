@@ -16,7 +16,7 @@ import type { CartLine, CartLineModifier } from '@/types/cart'
 import type { Department } from '@/types/catalog'
 
 import { ThermalPrinterService } from '..'
-import { dropPrintJobs } from '../kept-jobs'
+import { dropPrintJobs } from '../waiting-jobs'
 import { KitchenAutoPrinter, type KitchenPrintItem, type KitchenTicketMeta } from '.'
 
 const { printForNewTicket, printForTicketUpdate } = KitchenAutoPrinter
@@ -301,7 +301,7 @@ describe('a ticket that is printed by hand', () => {
         `${job.includes(MARK) ? 'copy: ' : ''}${largeTexts(kitchen)[index]!.slice(1).join(', ')}`,
     )
   const printed = () => until(async () => usePrintJobsStore.getState().jobs.length === 0)
-  /** As it is in the cart once its ticket is taken up. */
+  /** As it is in the cart once its ticket is loaded. */
   const loaded = ({ id, ...line }: CartLine): CartLine => ({
     ...line,
     id: randomUUID(),
@@ -315,8 +315,12 @@ describe('a ticket that is printed by hand', () => {
     await printByHand([{ ...first, quantity: 3 }, second, soda])
     expect(slips()).toEqual([
       '2 x Burger',
-      ...['1 x Burger', 'copy: 2 x Burger', '1 x Soda'],
-      ...['1 x Burger', 'copy: 2 x Burger, 1 x Burger', 'copy: 1 x Soda'],
+      '1 x Burger',
+      'copy: 2 x Burger',
+      '1 x Soda',
+      '1 x Burger',
+      'copy: 2 x Burger, 1 x Burger',
+      'copy: 1 x Soda',
     ])
   })
 
@@ -333,7 +337,8 @@ describe('a ticket that is printed by hand', () => {
       '2 x Burger',
       'Grill, 1 x Burger',
       'copy: 2 x Burger, 1 x Burger',
-      ...['copy: 1 x Burger', '1 x Soda'],
+      'copy: 1 x Burger',
+      '1 x Soda',
     ])
   })
 
@@ -364,9 +369,12 @@ describe('a ticket that is printed by hand', () => {
     await printByHand(noted)
     await printByHand(noted)
     expect(kitchen.jobs.map((job) => /note has changed:\n(.*)\n/.exec(job)?.[1])).toEqual([
-      ...[undefined, undefined],
-      ...['1 x Burger: NO PEANUTS', undefined],
-      ...[undefined, undefined],
+      undefined,
+      undefined,
+      '1 x Burger: NO PEANUTS',
+      undefined,
+      undefined,
+      undefined,
     ])
   })
 })

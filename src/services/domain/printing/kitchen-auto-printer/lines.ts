@@ -8,7 +8,7 @@ type Text = string | null
 export interface KitchenPrintItem {
   id?: Text
   entryId?: string
-  /** As it was on the ticket when that was taken up. */
+  /** The line as it was when its ticket was loaded. */
   ticketLine?: { id?: string; origin_id?: Text; quantity?: number }
   name?: Text
   variationName?: Text
@@ -37,7 +37,7 @@ export interface KitchenPrintLine {
   modifiers?: string[]
   departmentId: string
   departmentName: string
-  /** As `lineKey` names it. Missing where the item is not known. */
+  /** The line's `lineKey`. Missing where the line has no item. */
   kind?: string
   /** On its ticket. */
   lineId?: string
@@ -47,7 +47,7 @@ export interface DepartmentPrintGroup {
   departmentId: string
   departmentName: string
   items: KitchenPrintLine[]
-  /** Set where this register has printed these before: those with another note than on paper. */
+  /** Set for a copy of what was printed before: the lines whose note has changed since. */
   noteChanges?: KitchenPrintLine[]
 }
 
@@ -74,7 +74,7 @@ export function toPrintLine(
     departmentId,
     departmentName: catalogNames.get(departmentId) ?? ownDepartmentName,
     kind: item.item_id ? lineKey(item) : undefined,
-    // The kitchen has had a part that was split off with the line that it was.
+    // A part that was split off counts as the line that it came from: the kitchen has had that.
     lineId:
       item.ticketLine?.origin_id ??
       (item.id ? ticketLineIdOf(ticketId, { ...item, id: item.id }) : undefined),

@@ -6,7 +6,7 @@ import type { PrinterProfile } from '@/types/printer-profile'
 import { withoutNoise } from '@/utils/numbers'
 
 import { layOut } from '../delivery'
-import { keepPrintJobs, type NewPrintJob } from '../kept-jobs'
+import { addPrintJobs, type NewPrintJob } from '../waiting-jobs'
 import { requirePrinterOf } from '../print-routing'
 import { toSlipLines } from './copies'
 import type { DepartmentPrintGroup, KitchenPrintLine } from './lines'
@@ -23,15 +23,15 @@ export interface DepartmentRoute {
 export interface KitchenPrintFailure {
   groups: DepartmentPrintGroup[]
   message: string
-  /** It is kept, and prints as soon as its printer can. */
-  isKept: boolean
+  /** It prints as soon as its printer can. Otherwise somebody has to print it again. */
+  isWaiting: boolean
 }
 
 /** What belongs to a print beside its lines. */
 export interface KitchenPrintRequest {
   /** All that tells one print from another. */
   identity: unknown
-  /** All that the ticket has with these lines. */
+  /** All lines of the ticket. */
   whole?: readonly ComparedLine[]
   /** Nobody at the counter learns that the profile has no printer: the tickets wait for one. */
   waitsForPrinter?: boolean
@@ -39,7 +39,7 @@ export interface KitchenPrintRequest {
   gains?: readonly KitchenPrintLine[]
   /** Now, when missing. */
   orderedAt?: string
-  /** Written together with the kept tickets, or not at all. */
+  /** Writes in the transaction that stores the slips. */
   alsoWrite?: (tx: SqliteConnection) => Promise<void>
 }
 
@@ -50,7 +50,7 @@ export function routeDepartmentGroups(
   const routes: DepartmentRoute[] = []
   for (const group of groups) {
     const profile = findProfile(group.departmentId)
-    const route = routes.find((known) => known.profile?.id === profile?.id)
+    const route = routes.find((other) => other.profile?.id === profile?.id)
     if (route) route.groups.push(group)
     else routes.push({ profile, groups: [group] })
   }
@@ -80,7 +80,7 @@ async function prepare(
   const unrouted = (failed: DepartmentPrintGroup[], message: string) => ({
     groups: failed,
     message,
-    isKept: false,
+    isWaiting: false,
   })
   if (!profile) {
     const failures = groups.map((group) =>
@@ -119,8 +119,8 @@ async function prepare(
 }
 
 /**
- * One job for each slip, all at once: some printers end the connection when they cut. Answers what did not print; that
- * never keeps the rest from printing. Where there is a printer, or one is waited for, a job is kept until it has printed.
+ * One job for each slip, because some printers end the connection when they cut. Answers what did not print. That waits
+ * on this device if its profile has a printer, or with `waitsForPrinter`.
  */
 export async function printGroupsByProfile(
   groups: DepartmentPrintGroup[],
@@ -132,10 +132,10 @@ export async function printGroupsByProfile(
   const prepared = await Promise.all(routes.map((route) => prepare(route, meta, request)))
   const slips = prepared.flatMap((route) => route.slips)
   const jobs = slips.map(({ job }) => job)
-  const outcomes = jobs.length > 0 ? await Promise.all(await keepPrintJobs(jobs, request.alsoWrite)) : []
+  const outcomes = jobs.length > 0 ? await Promise.all(await addPrintJobs(jobs, request.alsoWrite)) : []
   const waiting = outcomes.flatMap((outcome, index) =>
     outcome.status === 'waiting'
-      ? [{ groups: [slips[index]!.group], message: outcome.reason, isKept: true }]
+      ? [{ groups: [slips[index]!.group], message: outcome.reason, isWaiting: true }]
       : [],
   )
   return [...prepared.flatMap(({ failures }) => failures), ...waiting]

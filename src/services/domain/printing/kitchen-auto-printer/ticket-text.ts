@@ -1,7 +1,7 @@
 import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
 import { backendNow } from '@/services/platform/backend-clock'
 
-import { markSlips } from '../kept-jobs/copy-mark'
+import { markSlips } from '../waiting-jobs/copy-mark'
 import { KITCHEN_COMMANDS } from '../layouts/commands'
 import { LINE_WIDTH, notePieces, ticketTime } from '../layouts/formats'
 import { wrapped } from '../layouts/markup'

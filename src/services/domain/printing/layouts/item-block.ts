@@ -24,7 +24,7 @@ function itemLines(item: ReceiptItem, columns: Columns, withModifiers: boolean):
     ...(withModifiers ? modifiers.filter(Boolean).map((modifier) => modifierLine(modifier, columns)) : []),
     !!note && left(`  ${note}`),
     quantity > 1 && left(`    @ ${formatPrice(item.price)} each`),
-    // Kept out of the price column: the line's total is already less by it.
+    // Not in the price column: the line's total is already less by it.
     discount > 0 && left(`    ${discountLabel(discountName)}: -${formatPrice(discount)}`),
   ]
 }

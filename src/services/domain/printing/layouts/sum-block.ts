@@ -11,7 +11,7 @@ interface TaxRow {
   isAdded: boolean
 }
 
-/** Less is what adding up fractions leaves. */
+/** Smaller amounts are rounding errors. */
 const SMALLEST_AMOUNT = 0.005
 
 const isDue = ({ amount }: TaxRow) => amount >= SMALLEST_AMOUNT
@@ -45,7 +45,7 @@ export const billTaxRows = (data: ReceiptData): TaxRow[] =>
 export const onlineOrderTaxRows = (data: ReceiptData): TaxRow[] =>
   [{ label: 'Tax:', amount: data.tax, isAdded: addedTaxOf(data) >= SMALLEST_AMOUNT }].filter(isDue)
 
-/** By how much terms that add up to the total miss it once each is printed to the cent. */
+/** What is missing between the terms and the total once each is rounded to the cent. */
 function roundingOf(terms: number[], total: number): number {
   const sum = (amounts: number[]) => amounts.reduce((all, amount) => all + amount, 0)
   if (Math.abs(total - sum(terms)) >= SMALLEST_AMOUNT) return 0

@@ -21,7 +21,7 @@ const NOT_SAVED: ConnectionCheck = { isValid: false, printer: null, error: 'No s
 // A silent printer takes 13 s to give up on. Unshared, the polls would pile up in front of every print.
 const reconnecting = createSingleFlight<boolean>()
 
-/** So long a Bluetooth printer that was reached counts as connected in the background: others want to print there too. */
+/** For so long the background check trusts a Bluetooth printer that it has reached: others want to print there too. */
 const TRUSTED_MS = 300_000
 const reachedAt = new Map<string, number>()
 
@@ -61,7 +61,7 @@ function withOutcome(printer: SavedPrinter, isValid: boolean): SavedPrinter {
   return { ...printer, isConnected: true, lastSeenAt: now, lastConnected: now }
 }
 
-/** Checks the first saved printer when no id is given. Only a failure is stored. */
+/** Checks the first saved printer when the id is left out. Only a failure is stored. */
 export async function validateSavedPrinterConnection(
   printerId?: string,
   options: CheckOptions = {},

@@ -7,8 +7,8 @@ import { changePrinters, loadSavedPrintersFromStorage } from './storage'
 let hasAssignedProfiles = false
 
 /**
- * Once per run of the app, so that a profile which is cleared on purpose stays cleared; and again when the last printer
- * is removed, for the one that takes its place.
+ * A printer is assigned only once per run of the app, so that a profile that is cleared on purpose stays cleared. After
+ * the last printer was removed, the next one is assigned again.
  */
 async function assignToProfilesWithoutPrinter(printerId: string): Promise<void> {
   await whenPrinterProfilesLoaded()

@@ -119,7 +119,7 @@ test.each([
   ],
 ])('refuses: %s', (message, change) => expect(change()).rejects.toThrow(message))
 
-test('changes made at the same time are all kept', async () => {
+test('changes made at the same time are all saved', async () => {
   await service.savePrinterConnection(belt)
   await Promise.all([
     service.renamePrinter(`bt:${ADDRESS}`, ' Terrace '),

@@ -15,7 +15,7 @@ const TRAILER = `\n${ESCPOSCommands.feed(4).repeat(2)}${CUT}`
 const block = (heading: string, lines: string[], ...end: string[]): string[] =>
   lines.length > 0 ? [heading, ...lines, ...end] : []
 
-/** The first of the rows. What the others came to is one more: a block adds up to all that was sold or spent. */
+/** The first rows, and one more with the sum of the others: so a block adds up to all that was sold or spent. */
 function firstOf(
   rows: readonly CustomerSalesRow[],
   most: number,

@@ -41,7 +41,7 @@ export type Lines = ReturnType<typeof linesOf>
 
 export type Money = (amount: number) => string
 
-/** In the device's locale unless one is given, but never with digits or a minus sign that folding would drop. */
+/** By default in the device's locale, but always with digits and a minus sign that the printer has. */
 export function moneyIn(currencyCode: string, locale?: string): Money {
   const letters = sanitizeThermalText(currencyCode).replace(/[^a-z]/gi, '')
   const code = letters.toUpperCase() || 'USD'

@@ -76,8 +76,13 @@ test('an expenses report names its first ten categories', () => {
   )
   expect(lines[0]?.trim()).toBe('EXPENSES REPORT')
   expect(lines.slice(6).map((line) => line.replace(/ +/g, ' '))).toEqual([
-    ...['SUMMARY', 'Total expenses TZS 66', 'Paid expenses TZS 60', 'Outstanding TZS 6', 'Expense count 12'],
-    ...[SEPARATOR, 'BY CATEGORY'],
+    'SUMMARY',
+    'Total expenses TZS 66',
+    'Paid expenses TZS 60',
+    'Outstanding TZS 6',
+    'Expense count 12',
+    SEPARATOR,
+    'BY CATEGORY',
     ...twelve.slice(0, 10).map(({ name, amount }) => `${name} TZS ${amount}`),
     'All others TZS 21',
   ])

@@ -8,8 +8,8 @@ import type { ClockSession, ShiftLog, StoredClockSession } from '@/types/team'
 
 import { log } from './diagnostics'
 
-// What the clock writes on this device. Each row is its own outbox row: "pending" until the backend has its state.
-// A writer that is given a transaction takes part in it.
+// What the clock writes on this device. Each row is its own outbox row: "pending" until the backend has its state. Each
+// writer can take part in the caller's transaction.
 
 /** A clock-in or clock-out as it happened. */
 export interface ClockEvent {
@@ -35,22 +35,22 @@ async function orLog<Result>(failure: string, write: () => Promise<Result>, cont
   }
 }
 
-/** The backend takes an empty text for a broken id or time. */
+/** The backend refuses an empty text as an id or a time. */
 export const emptyAsNull = <Row extends object>(row: Row): Row =>
   Object.fromEntries(Object.entries(row).map(([field, value]) => [field, value === '' ? null : value])) as Row
 
 const within = <Result>(
-  given: SqliteConnection | undefined,
+  outerTx: SqliteConnection | undefined,
   write: (tx: SqliteConnection) => Promise<Result>,
-) => (given ? write(given) : writeTransaction(write))
+) => (outerTx ? write(outerTx) : writeTransaction(write))
 
 async function insertPending<Row extends object>(
   table: string,
   row: Row,
-  given?: SqliteConnection,
+  outerTx?: SqliteConnection,
 ): Promise<Pending<Row>> {
   const pending = { ...row, sync_status: 'pending' as const }
-  await within(given, (tx) => insertRows(tx, table, [emptyAsNull(pending)]))
+  await within(outerTx, (tx) => insertRows(tx, table, [emptyAsNull(pending)]))
   return pending
 }
 
@@ -58,10 +58,10 @@ async function updatePending(
   table: string,
   id: string,
   changes: object,
-  given?: SqliteConnection,
+  outerTx?: SqliteConnection,
 ): Promise<void> {
   const pending = { ...changes, sync_status: 'pending', updated_at: new Date().toISOString() }
-  const count = await within(given, (tx) => updateRow(tx, table, id, pending))
+  const count = await within(outerTx, (tx) => updateRow(tx, table, id, pending))
   if (count === 0) throw new Error(`${table} has no row ${id}`)
 }
 
@@ -75,10 +75,10 @@ async function findNewest<Row>(table: string, memberId: string, condition: strin
 
 export const createOfflineClockSession = (
   session: ClockSession,
-  given?: SqliteConnection,
+  outerTx?: SqliteConnection,
 ): Promise<Pending<ClockSession>> =>
   orLog('Failed to create offline clock session', async () => {
-    const created = await insertPending('offline_clock_sessions', session, given)
+    const created = await insertPending('offline_clock_sessions', session, outerTx)
     log('info', 'Created offline clock session', { sessionId: session.id })
     return created
   })
@@ -88,23 +88,20 @@ export const updateOfflineClockSession = (
   updates: Partial<
     Pick<StoredClockSession, 'clock_out_time' | 'total_hours' | 'notes' | 'is_active' | 'ends_work'>
   >,
-  given?: SqliteConnection,
+  outerTx?: SqliteConnection,
 ): Promise<void> =>
   orLog('Failed to update offline clock session', async () => {
-    await updatePending('offline_clock_sessions', sessionId, updates, given)
+    await updatePending('offline_clock_sessions', sessionId, updates, outerTx)
     log('info', 'Updated offline clock session', { sessionId, updates })
   })
 
-/** The member has entered the PIN in an open session again. The backend need not hear of it before the end. */
+/** Notes that the member has entered the PIN in an open session again. It is sent with the session's next change. */
 export async function noteSeen(sessionId: string, time: string): Promise<void> {
   const sql = `UPDATE offline_clock_sessions SET seen_at = json_insert(coalesce(seen_at, '[]'), '$[#]', ?) WHERE id = ?`
   await writeTransaction((tx) => tx.run(sql, [time, sessionId]))
 }
 
-/**
- * When the member was seen at this register during the session, by a PIN or a sale. Once in five minutes is enough to
- * tell where they were at work.
- */
+/** When the member used this register during the session, by PINs and sales. Once in five minutes is enough. */
 export async function listSeen(sessionId: string): Promise<string[]> {
   const sql = `
     SELECT min(time) AS time FROM (
@@ -114,7 +111,7 @@ export async function listSeen(sessionId: string): Promise<string[]> {
       SELECT created_at FROM payments
       WHERE shift_log_id IN (SELECT id FROM offline_shift_logs WHERE clock_session_id = ?)
     ) GROUP BY unixepoch(time) / 300 ORDER BY time`
-  // A read that fails must not look like a member who was never here.
+  // In a transaction, because that throws when it fails: an empty list would mean that the member was never here.
   const rows = await writeTransaction((tx) => tx.all<{ time: string }>(sql, [sessionId, sessionId]))
   return rows.map(({ time }) => time)
 }
@@ -131,10 +128,10 @@ export const getOfflineClockSessionById = (id: string): Promise<StoredSession | 
 
 export const createOfflineShiftLog = (
   shiftLog: ShiftLog,
-  given?: SqliteConnection,
+  outerTx?: SqliteConnection,
 ): Promise<Pending<ShiftLog>> =>
   orLog('Failed to create offline shift log', async () => {
-    const created = await insertPending('offline_shift_logs', shiftLog, given)
+    const created = await insertPending('offline_shift_logs', shiftLog, outerTx)
     log('info', 'Created offline shift log', { shiftLogId: shiftLog.id })
     return created
   })
@@ -142,10 +139,10 @@ export const createOfflineShiftLog = (
 export const updateOfflineShiftLog = (
   shiftLogId: string,
   updates: Partial<Pick<ShiftLog, 'clock_out_time' | 'actual_hours' | 'status' | 'notes'>>,
-  given?: SqliteConnection,
+  outerTx?: SqliteConnection,
 ): Promise<void> =>
   orLog('Failed to update offline shift log', async () => {
-    await updatePending('offline_shift_logs', shiftLogId, updates, given)
+    await updatePending('offline_shift_logs', shiftLogId, updates, outerTx)
     log('info', 'Updated offline shift log', { shiftLogId, updates })
   })
 
@@ -156,13 +153,13 @@ export const getActiveOfflineShiftLog = (memberId: string): Promise<ShiftLog | n
 
 export const queueClockEvent = (
   event: ClockEvent,
-  given?: SqliteConnection,
+  outerTx?: SqliteConnection,
 ): Promise<Pending<ClockEvent> & { sync_attempts: number }> =>
   orLog(
     'Failed to queue clock event',
     async () => {
       const queued = { ...event, sync_status: 'pending' as const, sync_attempts: 0 }
-      await within(given, async (tx) => {
+      await within(outerTx, async (tx) => {
         await deleteRow(tx, 'offline_clock_events', event.id)
         await insertRows(tx, 'offline_clock_events', [queued])
       })

@@ -10,9 +10,9 @@ import { parseJsonRecord } from '@/utils/json'
 
 import { log } from './diagnostics'
 
-// Roles and shifts as this device holds them: copies of the backend's rows, never changed here
+// Roles and shifts on this device: copies of the backend's rows, never changed here
 
-/** A copy that fails is no reason to fail what it copies. */
+/** Only logs a failure: whoever reads the list has it all the same. */
 export async function keepList(
   what: string,
   list: readonly object[],
@@ -37,13 +37,13 @@ export async function replaceCopies(
   await insertRows(tx, table, copies)
 }
 
-/** After a complete list: what it does not name was deleted. */
-export const dropOtherCopies = (table: string, kept: readonly { id: string }[]): Promise<unknown> =>
+/** Expects a complete list: what is not in it was deleted on the backend. */
+export const dropOtherCopies = (table: string, listed: readonly { id: string }[]): Promise<unknown> =>
   safeExecuteQuery(`DELETE FROM ${table} WHERE id NOT IN (SELECT value FROM json_each(?))`, [
-    JSON.stringify(kept.map(({ id }) => id)),
+    JSON.stringify(listed.map(({ id }) => id)),
   ])
 
-/** One unreadable text leaves its owner without rights and everybody else as they are. */
+/** An unreadable text counts as no rights, so that the other rows can still be read. */
 export const readPermissions = (text: unknown): Json => (parseJsonRecord(text) ?? {}) as Json
 
 // Roles

@@ -9,7 +9,7 @@ import { log, warnOnFailure } from './diagnostics'
 import { replaceJobRoles, replaceShifts } from './directory-copies'
 import { replaceTeamMembers } from './member-copies'
 
-/** Renews the copies of roles, staff and shifts. The number of rows. */
+/** Renews the copies of roles, staff and shifts. Gives the number of rows. */
 export async function pullDirectory(ownerId: string): Promise<number> {
   const owned = { business_owner_id: ownerId }
   async function pull<Row>(
@@ -17,7 +17,7 @@ export async function pullDirectory(ownerId: string): Promise<number> {
     keep: (rows: Row[]) => Promise<void>,
   ) {
     const { data } = await readAllPages(makeQuery)
-    // A late answer must not leave one account's staff in the copy of the next.
+    // If another account has signed in meanwhile, its copies must not get this one's staff.
     if (!data || (await getCurrentUserId()) !== ownerId) return 0
     await keep(data)
     return data.length

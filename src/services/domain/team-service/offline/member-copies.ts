@@ -15,7 +15,7 @@ import {
 } from './directory-copies'
 import { warnOnFailure } from './diagnostics'
 
-// The staff as this device holds it. Of a PIN it keeps a keyed hash, so no copy can tell the digits.
+// The staff on this device. Of a PIN only a keyed hash is stored.
 
 const TABLE = 'offline_team_members'
 
@@ -29,20 +29,20 @@ const rolesOf = (members: readonly TeamMember[]): JobRole[] => [
 ]
 
 /**
- * A PIN that the backend confirms is nobody else's any more: copies of others with it go. Roles come with their
- * holders, who would have no right at all under one that was made at another register.
+ * Also deletes other members' copies with one of these PINs: the backend has given the PIN to somebody else since. The
+ * roles are copied too, because without its role a member has no rights.
  */
 export const cacheTeamMembers = (members: readonly TeamMember[]): Promise<void> =>
   keepList('team members', members, async () => {
     const pins = await Promise.all(members.map(({ pin_code }) => pin_code && hashPin(pin_code)))
     await writeTransaction(async (tx) => {
       const stored = await tx.all<StoredTeamMember>(`SELECT id, user_id, pin_code FROM ${TABLE}`)
-      const known = new Map(stored.map((copy) => [copy.id, copy]))
-      // A record that does not tell the account or the PIN takes neither away.
+      const previous = new Map(stored.map((copy) => [copy.id, copy]))
+      // Some records come without the account or the PIN: then those of the copy stay.
       const copies = members.map((member, index) => ({
         ...member,
-        user_id: member.user_id || known.get(member.id)?.user_id,
-        pin_code: pins[index] || known.get(member.id)?.pin_code,
+        user_id: member.user_id || previous.get(member.id)?.user_id,
+        pin_code: pins[index] || previous.get(member.id)?.pin_code,
       }))
       await tx.run(`DELETE FROM ${TABLE} WHERE pin_code IN (SELECT value FROM json_each(?))`, [
         JSON.stringify(pins),
@@ -52,7 +52,7 @@ export const cacheTeamMembers = (members: readonly TeamMember[]): Promise<void> 
     })
   })
 
-/** Takes the whole staff of the account, of every location. */
+/** Expects the whole staff of the account, of every location. */
 export async function replaceTeamMembers(all: readonly TeamMember[]): Promise<void> {
   await cacheTeamMembers(all)
   await dropOtherCopies(TABLE, all)
@@ -75,7 +75,7 @@ export function hydrateCachedTeamMember(stored: StoredTeamMember, roles: readonl
     ...member,
     job_role: roles.find(({ id }) => id === member.job_role_id) ?? null,
     permissions: readPermissions(member.permissions),
-    // Nobody could type the hash, and a form must not offer it.
+    // Only the hash is stored, and a form must not show that.
     pin_code: '',
     is_active: isTrue(member.is_active),
   }

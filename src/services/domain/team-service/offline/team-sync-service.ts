@@ -2,7 +2,7 @@ import { getCurrentUserId } from '@/services/platform/database/records'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { isDeviceOnline, mayDeviceBeOnline } from '@/services/platform/online'
 
-import { pushClockEvents, pushClockSessions, pushShiftLogs } from './clock-push'
+import { sendClockEvents, sendClockSessions, sendShiftLogs } from './send-clock-data'
 import * as clock from './clock-records'
 import { log } from './diagnostics'
 import * as directory from './directory-copies'
@@ -18,7 +18,7 @@ export class TeamSyncService {
   }
 
   private readonly syncQueue = createTaskQueue()
-  private readonly waitingPushes = new Map<string, Promise<number>>()
+  private readonly waitingSends = new Map<string, Promise<number>>()
   private clockSyncTimer: ReturnType<typeof setTimeout> | null = null
 
   // Copies of the backend's staff list
@@ -50,25 +50,25 @@ export class TeamSyncService {
   queueClockEvent = clock.queueClockEvent
   getPendingSyncCount = clock.getPendingSyncCount
 
-  // Its way to the backend
+  // Sending the clock data
 
-  syncPendingClockEvents = () => this.pushInTurn('clock event', pushClockEvents)
-  syncPendingClockSessions = () => this.pushInTurn('clock session', pushClockSessions)
-  syncPendingShiftLogs = () => this.pushInTurn('shift log', pushShiftLogs)
+  syncPendingClockEvents = () => this.sendInTurn('clock event', sendClockEvents)
+  syncPendingClockSessions = () => this.sendInTurn('clock session', sendClockSessions)
+  syncPendingShiftLogs = () => this.sendInTurn('shift log', sendShiftLogs)
 
-  /** Also tries while reachability is not yet known, which keeps the other pushes waiting. */
+  /** The others wait until the device knows whether it is online; this one tries before. */
   retryPendingClockSessions = () =>
-    this.pushInTurn('fallback clock session', pushClockSessions, mayDeviceBeOnline)
+    this.sendInTurn('fallback clock session', sendClockSessions, mayDeviceBeOnline)
 
-  /** Reachability that is not yet known counts as offline. */
+  /** False as long as the device does not know. */
   isOnline = isDeviceOnline
 
-  /** Soon, and once for all who ask until then. */
+  /** Sends after the delay, once for all who ask until then. */
   requestClockSync = (delayMs = 0): void => {
     if (this.clockSyncTimer) clearTimeout(this.clockSyncTimer)
     this.clockSyncTimer = setTimeout(() => {
       this.clockSyncTimer = null
-      void this.pushAll()
+      void this.sendAll()
     }, delayMs)
   }
 
@@ -79,7 +79,7 @@ export class TeamSyncService {
       const ownerId = (await this.isOnline()) && (await getCurrentUserId())
       if (!ownerId) return counts
       log('info', 'Starting full team data sync')
-      counts.pushed = await this.pushAll()
+      counts.pushed = await this.sendAll()
       counts.pulled = await pullDirectory(ownerId)
       log('info', `Full sync complete: pulled ${counts.pulled}, pushed ${counts.pushed}`)
     } catch (error) {
@@ -90,29 +90,29 @@ export class TeamSyncService {
 
   cleanupSyncedRecords = cleanupSyncedRecords
 
-  private async pushAll(): Promise<number> {
+  private async sendAll(): Promise<number> {
     const events = await this.syncPendingClockEvents()
     const sessions = await this.syncPendingClockSessions()
     return events + sessions + (await this.syncPendingShiftLogs())
   }
 
   /**
-   * One push at a time. One that has not begun serves all who ask for it meanwhile: over a dead link, a push for each
-   * clock-in would keep the sales behind it waiting for minutes.
+   * One run at a time. A run that has not begun yet serves all who ask meanwhile: over a dead link, one run for each
+   * clock-in would hold up the sales behind them for minutes.
    */
-  private pushInTurn(name: string, push: () => Promise<number>, maySend = this.isOnline): Promise<number> {
-    const waiting = this.waitingPushes.get(name)
+  private sendInTurn(name: string, send: () => Promise<number>, maySend = this.isOnline): Promise<number> {
+    const waiting = this.waitingSends.get(name)
     if (waiting) return waiting
     const turn = this.syncQueue(async () => {
-      this.waitingPushes.delete(name)
+      this.waitingSends.delete(name)
       try {
-        return (await maySend()) ? await push() : 0
+        return (await maySend()) ? await send() : 0
       } catch (error) {
         log('error', `Error during ${name} sync`, error)
         return 0
       }
     })
-    this.waitingPushes.set(name, turn)
+    this.waitingSends.set(name, turn)
     return turn
   }
 }

@@ -1,7 +1,7 @@
-// The write-ahead log: the newest state of pages that have not yet come to the file. On a young register that is all of
-// them. Each frame is a page behind a head of its own.
+// SQLite's write-ahead log. It has the newest version of pages that are not written to the file yet. On a new
+// register that is all of them. Each frame is a header and a page.
 
-/** SQLite's own choice for every new file; the head, where it is written, may be what is damaged. */
+/** SQLite's default. The file's header says it too, but may be damaged. */
 export const pageSize = 4096
 
 export const view = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
@@ -13,11 +13,14 @@ interface Frame {
   number: number
   page: Uint8Array
   isSound: boolean
-  /** The last one of a transaction. */
+  /** It ends a transaction. */
   isCommit: boolean
 }
 
-/** Those of the present round: behind them may be frames of an earlier one, whose pages have come to the file. */
+/**
+ * The frames of the present round. SQLite writes the log again from its start, so frames of an earlier round may
+ * follow. Their pages are already in the file.
+ */
 function listFrames(log: Uint8Array): { frames: Frame[]; isHeadSound: boolean } {
   if (log.length < logHead + frameHead + pageSize) return { frames: [], isHeadSound: true }
   const words = view(log)
@@ -26,7 +29,7 @@ function listFrames(log: Uint8Array): { frames: Frame[]; isHeadSound: boolean } 
   for (let start = logHead; start + frameHead + pageSize <= log.length; start += frameHead + pageSize)
     starts.push(start)
 
-  // Each sum counts on from the one before.
+  // Each checksum continues from the one before.
   const isContinued = (sum: Sum, start: number) => {
     const page = start + frameHead
     const found = addUp(addUp(sum, log, start, start + 8), log, page, page + pageSize)
@@ -42,7 +45,7 @@ function listFrames(log: Uint8Array): { frames: Frame[]; isHeadSound: boolean } 
 
   let sum = isHeadSound ? sumAt(words, 24) : null
   const frames = starts.slice(0, end).map((start) => {
-    // Behind a damaged frame there is no sum to count on from.
+    // After a damaged frame there is no checksum to continue from.
     const isSound = roundAt(start + 8) === round && (!sum || isContinued(sum, start))
     sum = isSound ? sumAt(words, start + 16) : null
     return {
@@ -56,8 +59,8 @@ function listFrames(log: Uint8Array): { frames: Frame[]; isHeadSound: boolean } 
 }
 
 /**
- * SQLite reads a log as far as it is sound, and writes over the rest without a word. What was being written when the
- * power went may rightly be half there, but nothing was written behind it.
+ * SQLite silently ignores everything after a damaged frame and overwrites it. A frame that was being written during a
+ * power cut is incomplete too, but then no sound transaction follows it.
  */
 export function isLogDamaged(log: Uint8Array): boolean {
   const { frames, isHeadSound } = listFrames(log)
@@ -84,7 +87,7 @@ type Sum = [number, number]
 const sumAt = (words: DataView, start: number): Sum => [words.getUint32(start), words.getUint32(start + 4)]
 const isEqual = (one: Sum, other: Sum) => one[0] === other[0] && one[1] === other[1]
 
-/** In the byte order of the processor, as SQLite does: a log of 4 MB is checked at every start. */
+/** In the processor's byte order, as SQLite does. It must be fast, since every start checks a log of up to 4 MB. */
 function addUp([first, second]: Sum, bytes: Uint8Array, start: number, end: number): Sum {
   const words = new Uint32Array(bytes.buffer, bytes.byteOffset + start, (end - start) / 4)
   for (let index = 0; index < words.length; index += 2) {

@@ -1,5 +1,5 @@
-// SQLite gives nothing of a file whose head is damaged, and stops at the first damaged page of any other. The rows lie
-// in pages that can each be read by themselves: https://www.sqlite.org/fileformat2.html
+// SQLite reads nothing from a file with a damaged header, and stops at the first damaged page of any other. But each
+// page can be read by itself: https://www.sqlite.org/fileformat2.html
 
 import { pageSize, readLog, view } from './log'
 
@@ -10,10 +10,10 @@ export interface StoredRow {
   values: StoredValue[]
 }
 
-/** Reads the rows of one page that belongs to a table. A row that cannot be read whole is missing. */
+/** Reads the rows of one page of a table, without those that are incomplete. */
 export type PageReader = () => StoredRow[]
 
-/** One for each page: the rows of a year, all at once, are more than a cheap tablet can hold. */
+/** One reader for each page. The rows of a year would not fit into the memory of a cheap tablet. */
 export function listTablePages(file: Uint8Array, log?: Uint8Array): PageReader[] {
   const pages = new Map<number, Uint8Array>()
   for (let start = 0; start + pageSize <= file.length; start += pageSize) {
@@ -28,7 +28,7 @@ export function listTablePages(file: Uint8Array, log?: Uint8Array): PageReader[]
 
 // Pages
 
-/** They still hold rows that were deleted long ago. A page that lists free ones can be told by its form. */
+/** Free pages still contain deleted rows. The pages that list them are recognised by their form. */
 function findFreePages(pages: Map<number, Uint8Array>): Set<number> {
   const free = new Set<number>()
   for (const page of pages.values()) {
@@ -43,7 +43,7 @@ function findFreePages(pages: Map<number, Uint8Array>): Set<number> {
 }
 
 function readTablePage(pages: Map<number, Uint8Array>, number: number, page: Uint8Array): StoredRow[] {
-  const start = number === 1 ? 100 : 0 // after the head of the file
+  const start = number === 1 ? 100 : 0 // after the file's header
   const words = view(page)
   const isOfTable = page[start] === 13
   const count = words.getUint16(start + 3)
@@ -61,7 +61,7 @@ function readTablePage(pages: Map<number, Uint8Array>, number: number, page: Uin
 
 // Rows
 
-/** A number of one to nine bytes, and where it ends. Those that a register stores are never beyond exact reach. */
+/** Reads a number of one to nine bytes, and where it ends. */
 function readVarint(bytes: Uint8Array, at: number): [value: number, end: number] {
   let value = 0
   for (let index = 0; index < 9; index++) {
@@ -80,7 +80,7 @@ function readRow(pages: Map<number, Uint8Array>, page: Uint8Array, cell: number)
   return { rowid, values: readValues(readContent(pages, page, start, size)) }
 }
 
-/** What is too long for its page goes on in others, each of which names the next. */
+/** A long row continues on other pages, each of which names the next. */
 function readContent(pages: Map<number, Uint8Array>, page: Uint8Array, start: number, size: number) {
   const most = pageSize - 35
   const least = Math.floor(((pageSize - 12) * 32) / 255) - 23

@@ -4,9 +4,9 @@ import { isAddable, type Table } from '@/services/platform/database/schema/table
 import type { Row } from '../rows'
 import type { PageReader, StoredRow, StoredValue } from './pages'
 
-// Which page belongs to which table stands in pages that may be damaged, too. So the rows themselves have to tell.
+// The pages that say what belongs to which table may be damaged. So a row's values have to tell its table.
 
-/** The columns of a table in the order in which this file has them: those added later stand at its end. */
+/** The columns of each table in this file's order. Columns that were added later are last. */
 function columnOrders(pages: readonly PageReader[]): Map<string, string[]> {
   const orders = new Map(allTables.map(({ name, columns }) => [name, Object.keys(columns)]))
   for (const readPage of pages) {
@@ -27,14 +27,14 @@ function columnOrders(pages: readonly PageReader[]): Map<string, string[]> {
 
 function isPossible(column: string, declaration: string, value: StoredValue | undefined): boolean {
   if (value == null) return !/NOT NULL|TEXT PRIMARY KEY/.test(declaration)
-  // SQLite keeps a text in a column for numbers. Where a number is counted on, there is one.
+  // SQLite also stores texts in columns for numbers, but not in those with a constraint or default.
   if (!declaration.startsWith('TEXT')) return typeof value === 'number' || !declaration.includes(' ')
   if (typeof value !== 'string') return false
   if (column === 'sync_status') return /^[a-z]+$/.test(value)
   return !column.endsWith('_at') || value === '' || !isNaN(Date.parse(value))
 }
 
-/** Null when the values cannot be a row of the table. */
+/** Null when the values do not fit the table. */
 function toRow({ rowid, values }: StoredRow, { columns }: Table, order: string[]): Row | null {
   const isShort = order.slice(values.length).some((column) => !isAddable(columns[column]!))
   if (values.length > order.length || isShort) return null
@@ -47,18 +47,18 @@ function toRow({ rowid, values }: StoredRow, { columns }: Table, order: string[]
   return row
 }
 
-/** The rows as those of the table, and how sure it is that they are. */
+/** Reads the rows as rows of this table. The score says how well they fit. */
 function readAs(table: Table, order: string[], page: readonly StoredRow[]) {
   const rows = page.flatMap((stored): [number, Row][] => {
     const row = toRow(stored, table, order)
     return row ? [[stored.rowid, row]] : []
   })
-  // Shorter rows are from before the last columns were added, which is rare.
+  // Rows from before the last columns were added are shorter, but rare.
   const isWhole = page.some(({ values }) => values.length === order.length)
   return { name: table.name, rows, score: rows.length && rows.length + (isWhole ? 0.5 : 0) }
 }
 
-/** The rows of each table that are needed, in the order in which they were written. */
+/** The needed rows of each table, in the order in which they were written. */
 export function sortIntoTables(
   pages: readonly PageReader[],
   isNeeded: (table: string, row: Row) => boolean,
@@ -70,7 +70,7 @@ export function sortIntoTables(
     const guesses = allTables.map((table) => readAs(table, orders.get(table.name)!, page))
     const { name, rows, score } = guesses.reduce((best, guess) => (guess.score > best.score ? guess : best))
     if (score === 0) continue
-    // Another page may hold an older state of the row, which nobody needs either.
+    // A row that is not needed is noted too, so that an older version of it on another page does not count.
     for (const [rowid, row] of rows) found.get(name)!.set(rowid, isNeeded(name, row) ? row : null)
   }
   return new Map(

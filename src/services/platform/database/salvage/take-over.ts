@@ -11,23 +11,23 @@ import { type BrokenRecord, dropStrayLines, groupBy, takeBrokenSales, type Table
 export type { BrokenRecord }
 
 export interface Salvage {
-  /** What waits for the backend and was saved. */
+  /** How many unsent records were saved. */
   saved: Record<'sales' | 'tickets' | 'hours' | 'changes', number>
   broken: BrokenRecord[]
-  /** There was no file left to read. */
+  /** The file was gone. */
   isDeleted?: boolean
 }
 
 /**
- * Left behind: the log fills itself again, and without a note that the catalog is whole it is read anew as soon as the
- * backend is in reach. Until then the register sells from what was saved of it.
+ * Tables that are not copied. Without `catalog_generations` the whole catalog is read again as soon as the backend is
+ * in reach. Until then the register sells from the part that was saved.
  */
 const leftBehind = ['debug_logs', 'catalog_generations']
 
 const ledgers = ['payments', 'payment_items', 'inventory_movements']
 const MONTH_MS = 31 * 24 * 60 * 60 * 1000
 
-/** The backend has the sales of a year. To read and write them all again would take minutes, and more memory than there is. */
+/** The backend has the older sales. Copying those of a year would take minutes, and more memory than there is. */
 function createNeed(now: Date) {
   const monthAgo = new Date(now.getTime() - MONTH_MS).toISOString()
   const isLongSent = ({ sync_status, created_at }: Row) =>
@@ -36,8 +36,8 @@ function createNeed(now: Date) {
     !leftBehind.includes(table) && !(ledgers.includes(table) && isLongSent(row))
 }
 
-/** What a sign-out has kept was written as one: its sales are whole or not by themselves. */
-function takeBrokenKeptSales(tables: Tables): BrokenRecord[] {
+/** The unsent sales of each earlier sign-out are checked by themselves. */
+function takeBrokenUnsentSales(tables: Tables): BrokenRecord[] {
   const rows = (tables.get('unsent_records') ?? []).map(({ row, user_id, created_at, table_name }) => ({
     user_id,
     created_at,
@@ -46,7 +46,7 @@ function takeBrokenKeptSales(tables: Tables): BrokenRecord[] {
     content: parseJsonRecord(row),
   }))
   const broken: BrokenRecord[] = []
-  const kept = [...groupBy(rows, 'signOut').values()].flatMap((signOut) => {
+  const unsent = [...groupBy(rows, 'signOut').values()].flatMap((signOut) => {
     const { user_id, created_at } = signOut[0]!
     const within: Tables = new Map(
       [...groupBy(signOut, 'table_name')].map(([name, some]) => [
@@ -65,11 +65,11 @@ function takeBrokenKeptSales(tables: Tables): BrokenRecord[] {
       })),
     )
   })
-  tables.set('unsent_records', kept)
+  tables.set('unsent_records', unsent)
   return broken
 }
 
-/** One row that the table refuses must not cost the others. */
+/** If the table refuses one row, the others are still written. */
 async function insertReadable(tx: SqliteConnection, table: string, rows: readonly Row[]): Promise<void> {
   const insert = (some: readonly Row[]) =>
     tx.exclusive((part) => insertRows(part, table, some, 'ON CONFLICT DO NOTHING'))
@@ -88,10 +88,10 @@ const countWaiting = (tables: Tables, ...names: string[]) =>
     .flatMap((name) => tables.get(name) ?? [])
     .filter(({ sync_status, status }) => (sync_status ?? status) === 'pending').length
 
-/** Fills a new file, within the transaction that makes its tables, with what can be read of a damaged one. */
+/** Fills a new file with what can be read of a damaged one, in the transaction that makes its tables. */
 export async function takeOver(tx: SqliteConnection, file: Uint8Array, log?: Uint8Array): Promise<Salvage> {
   const tables = sortIntoTables(listTablePages(file, log), createNeed(new Date()))
-  const broken = [...takeBrokenSales(tables), ...takeBrokenKeptSales(tables)]
+  const broken = [...takeBrokenSales(tables), ...takeBrokenUnsentSales(tables)]
   dropStrayLines(tables)
   for (const [name, rows] of tables) {
     if (rows.length > 0) await insertReadable(tx, name, rows)

@@ -4,7 +4,7 @@ import type { Row } from '../rows'
 
 export type Tables = Map<string, Row[]>
 
-/** A record that was found in part: the rest is gone. What is unknown of it is null. */
+/** A record of which only a part was found. Null is what got lost. */
 export interface BrokenRecord {
   name: string | null
   amount: number | null
@@ -25,7 +25,7 @@ export function groupBy<Some extends Row>(rows: readonly Some[], field: string):
 
 const sumOf = (lines: readonly Row[]) => lines.reduce((sum, line) => sum + Number(line.total_price), 0)
 
-/** The rows as the outbox has them, with those of the table itself in their place: they are newer. */
+/** The rows from the table and the outbox. The table's are newer. */
 function joinWithOutbox(tables: Tables, name: string): Row[] {
   const queued = (tables.get('sync_queue') ?? []).flatMap(({ table_name, operation, data, status }) => {
     const made = table_name === name && operation === 'insert' && parseJsonRecord(data)
@@ -35,8 +35,8 @@ function joinWithOutbox(tables: Tables, name: string): Row[] {
 }
 
 /**
- * Puts every sale together from its rows and its outbox, each of which may have lost a part. One that stays without some
- * of its lines would be a wrong sale: unless the backend has it already, all of it is taken out.
+ * Puts each sale together from its tables and the outbox, as either may have lost a part. A sale that still lacks
+ * lines would show a wrong amount. So it is removed and reported, unless the backend already has it.
  */
 export function takeBrokenSales(tables: Tables): BrokenRecord[] {
   const payments = joinWithOutbox(tables, 'payments')
@@ -44,15 +44,15 @@ export function takeBrokenSales(tables: Tables): BrokenRecord[] {
   const linesOf = ({ id }: Row) => lines.get(String(id)) ?? []
   const isWhole = (payment: Row) =>
     payment.sync_status === 'synced' ||
-    payment.line_count == null || // from before they were counted
+    payment.line_count == null || // from before lines were counted
     payment.line_count === linesOf(payment).length
-  const kept = byId(payments.filter(isWhole))
+  const whole = byId(payments.filter(isWhole))
 
-  tables.set('payments', [...kept.values()])
-  tables.set('payment_items', [...kept.values()].flatMap(linesOf))
+  tables.set('payments', [...whole.values()])
+  tables.set('payment_items', [...whole.values()].flatMap(linesOf))
   const queue = tables.get('sync_queue') ?? []
   const lineIds = byId(tables.get('payment_items')!)
-  const isOfSale = { payments: kept, payment_items: lineIds }
+  const isOfSale = { payments: whole, payment_items: lineIds }
   tables.set(
     'sync_queue',
     queue.filter(({ table_name, record_id }) => {
@@ -71,7 +71,9 @@ export function takeBrokenSales(tables: Tables): BrokenRecord[] {
   ] as BrokenRecord[]
 }
 
-/** Lines without their ticket go. What a ticket lacks the backend has, or hears from the log. */
+/**
+ * Removes lines without a ticket. A ticket's missing lines are on the backend, or in a change that waits to be sent.
+ */
 export function dropStrayLines(tables: Tables): void {
   const tickets = new Set(tables.get('saved_orders')?.map(({ id }) => id))
   const lines = tables.get('saved_order_items') ?? []

@@ -2,7 +2,7 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 
 import { readColumns } from './table'
 
-/** Of each catalog table, the column with the id of the record that is read anew with a row. */
+/** For each catalog table, the column with the id of the record to read again. */
 const recordIds = {
   pos_items: 'id',
   pos_variations: 'item_id',
@@ -12,13 +12,13 @@ const recordIds = {
   pos_discounts: 'id',
 }
 
-/** Copies of single rows have 0 for a cost that is missing. */
+/** In copies of single rows a missing cost is 0. */
 const valueOf = (row: string, column: string) =>
   column === 'cost_price' ? `ifnull(${row}.cost_price, 0)` : `${row}.${column}`
 
 function triggersOf(table: string, recordId: string, columns: Iterable<string>): Map<string, string> {
-  const kept = [...columns].filter((column) => column !== 'sync_status')
-  const valuesOf = (row: string) => `(${kept.map((column) => valueOf(row, column)).join(', ')})`
+  const watched = [...columns].filter((column) => column !== 'sync_status')
+  const valuesOf = (row: string) => `(${watched.map((column) => valueOf(row, column)).join(', ')})`
   // Not "OR IGNORE": the statement that fires a trigger decides about conflicts, and an upsert would fail.
   const note = (rows: string) => `INSERT INTO catalog_touched (id)
     SELECT id FROM (${rows}) WHERE id NOT IN (SELECT id FROM catalog_touched)`
@@ -37,20 +37,19 @@ function triggersOf(table: string, recordId: string, columns: Iterable<string>):
 }
 
 /**
- * Keeps in "catalog_touched" which records of the catalog were written here by anything but a catalog read: an edit, a
- * sale, a copy of a single answer. Whatever becomes of that, the next read asks for them. While an empty id stands there,
- * a catalog read is writing.
+ * Notes in "catalog_touched" which records of the catalog were changed on this device by anything but a catalog
+ * refresh. The next refresh asks for them, changed or not. An empty id in the table means that a refresh is writing.
  */
 export async function followCatalogWrites(database: SqliteConnection): Promise<void> {
   const present = await database.all<{ name: string; sql: string }>(
     `SELECT name, sql FROM sqlite_master WHERE type = 'trigger' AND name GLOB 'touch_pos_*'`,
   )
-  const known = new Map(present.map(({ name, sql }) => [name, sql]))
+  const presentSql = new Map(present.map(({ name, sql }) => [name, sql]))
   const columns = await readColumns(database)
   for (const [table, recordId] of Object.entries(recordIds)) {
     for (const [name, sql] of triggersOf(table, recordId, columns.get(table) ?? [])) {
-      if (known.get(name) === sql) continue
-      // The table has got a new column, or this file was not followed until now: only a whole read can fill the gap.
+      if (presentSql.get(name) === sql) continue
+      // The table has a new column, or its changes were not noted until now. Only a whole refresh can fill the gap.
       await database.exec(
         `DROP TRIGGER IF EXISTS ${name}; ${sql}; UPDATE catalog_generations SET read_to = NULL`,
       )

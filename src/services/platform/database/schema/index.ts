@@ -12,8 +12,10 @@ import { cachedTicketTables, ticketActionTables, ticketTables } from './tickets'
 
 const alone = (table: Table) => ({ tables: [table], failure: `Error creating ${table.name} table:` })
 
+const singleTables = [...salesTables, ...catalogTables, ...logTables, ...ticketTables, ...expenseTables]
+
 const steps = [
-  ...[...salesTables, ...catalogTables, ...logTables, ...ticketTables, ...expenseTables].map(alone),
+  ...singleTables.map(alone),
   { tables: catalogMetadataTables, failure: 'Error creating catalog generation metadata:' },
   { tables: cachedTicketTables, failure: 'Error creating cached ticket tables:' },
   { tables: ticketActionTables, failure: 'Error creating ticket action policy tables:' },
@@ -24,15 +26,15 @@ const steps = [
 export const allTables: readonly Table[] = steps.flatMap(({ tables }) => tables)
 
 /**
- * Brings the file up to date in place. There is no version number: only what is missing is added, so the step can
- * run any number of times. One that fails does not keep the others from the register; the next start tries it again.
+ * Adds what the file lacks. There is no version number, so this can run any number of times. If one step fails, the
+ * others still run, and the next start tries again.
  */
 export const createTables = (
   database: SqliteConnection,
-  /** Called within the same transaction when there was no table before. */
+  /** Called in the same transaction when the file had no tables. */
   fillNewFile?: (tx: SqliteConnection) => Promise<void>,
 ): Promise<void> =>
-  // One transaction: forty small ones would delay the first start by seconds.
+  // Forty small transactions would delay the first start by seconds.
   database.exclusive(async (tx) => {
     const present = await readColumns(tx)
     await completeSchema(tx, present)
@@ -62,7 +64,7 @@ async function completeSchema(database: SqliteConnection, present: Map<string, S
   logStatement('All table creation attempts completed')
 }
 
-/** Three characters of the location and three of the ticket, such as 7C10A9, or LOC0A9 without a location. */
+/** Three characters of the location and three of the ticket: 7C10A9, or LOC0A9 without a location. */
 const fillTicketCodes = `
   UPDATE saved_orders
   SET ticket_code = UPPER(

@@ -1,7 +1,7 @@
 import type { Table } from './table'
 
 export const printingTables: Table[] = [
-  // Kitchen tickets until they are on paper. A sign-out leaves them: they print until another account signs in.
+  // Kitchen tickets that are not printed yet. After a sign-out they still print, until another account signs in.
   {
     name: 'print_jobs',
     columns: {
@@ -11,7 +11,7 @@ export const printingTables: Table[] = [
       title: 'TEXT NOT NULL',
       signature: 'TEXT NOT NULL',
       text: 'TEXT NOT NULL',
-      // 1 = it may be on paper: it was sent, and the printer has not said that it printed.
+      // 1 = sent, but the printer has not confirmed it. It may be on paper.
       is_sent: 'INTEGER NOT NULL DEFAULT 0',
       created_at: 'TEXT NOT NULL',
       // Both JSON
@@ -20,7 +20,7 @@ export const printingTables: Table[] = [
       user_id: 'TEXT',
     },
   },
-  // What this register has printed of the lines of tickets: they may be asked for again by hand.
+  // Which ticket lines this register has printed, in case somebody asks for them again.
   {
     name: 'printed_lines',
     columns: {
@@ -32,12 +32,12 @@ export const printingTables: Table[] = [
     indexes: { idx_printed_lines_id: 'id' },
     mostRows: 20000,
   },
-  // Up to where this register has printed what others order, by location. It stays at a sign-out too: nobody would print
-  // what comes until the next sign-in.
+  // Up to which order of other registers this one has printed, by location. It stays after a sign-out, since orders
+  // still print then.
   {
     name: 'read_rounds',
     columns: { location_id: 'TEXT PRIMARY KEY', last_id: 'INTEGER NOT NULL', started_at: 'INTEGER NOT NULL' },
   },
-  // The changes whose slips this register has printed itself
+  // Changes to tickets that this register has printed itself
   { name: 'own_rounds', columns: { change_id: 'TEXT PRIMARY KEY' }, mostRows: 5000 },
 ]

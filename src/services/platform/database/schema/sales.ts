@@ -1,6 +1,6 @@
 import type { Table } from './table'
 
-/** Of a payment. A query finds these by their index only when it asks for this very expression `= 1`. */
+/** Whether a payment still waits for its money. A query only uses the index with this very expression and `= 1`. */
 export const awaitsMoney = "('pending' IN (lower(callback_status), lower(payment_status)))"
 
 export const salesTables: Table[] = [
@@ -35,7 +35,7 @@ export const salesTables: Table[] = [
       location_id: 'TEXT',
     },
   },
-  // Sales recorded on the device; the sync pushes them.
+  // Sales recorded on the device, to be sent by the sync.
   {
     name: 'payments',
     columns: {
@@ -73,11 +73,11 @@ export const salesTables: Table[] = [
       sync_attempts: 'INTEGER DEFAULT 0',
       last_sync_error: 'TEXT',
       last_sync_attempt_at: 'TEXT',
-      // How many of the records that it names had not left this device when it was sent.
+      // How many records that the sale refers to were not sent yet when it was.
       missing_links: 'INTEGER DEFAULT 0',
-      // Which sale it pays: of two payments for one sale the second is to be given back.
+      // Which sale it pays. A second payment for the same sale has to be returned.
       sale_id: 'TEXT',
-      // A sale that is read from a damaged file is whole only with as many.
+      // Shows whether a sale in a damaged file has all its lines.
       line_count: 'INTEGER',
     },
     indexes: {
@@ -117,7 +117,7 @@ export const salesTables: Table[] = [
     },
     indexes: { idx_payment_items_payment: 'payment_id' },
   },
-  // The stock ledger: one signed change of one variation a row.
+  // The stock ledger: each row is a change of one variation, up or down.
   {
     name: 'inventory_movements',
     columns: {
@@ -141,7 +141,7 @@ export const salesTables: Table[] = [
       sequence: 'INTEGER DEFAULT 0',
       // By the backend's clock
       happened_at: 'TEXT',
-      // What somebody found; `quantity_delta` is by how much this device's stock was off.
+      // What somebody counted. `quantity_delta` is the difference to this device's stock.
       counted: 'INTEGER',
     },
     indexes: {
@@ -172,7 +172,7 @@ export const salesTables: Table[] = [
 ]
 
 export const logTables: Table[] = [
-  // Who signed in last: the app starts offline with it. The tokens are encrypted.
+  // Who signed in last, for starting offline. The tokens are encrypted.
   {
     name: 'auth_data',
     columns: {
@@ -188,7 +188,7 @@ export const logTables: Table[] = [
       expires_at: 'INTEGER',
     },
   },
-  // The outbox of local changes.
+  // The outbox: local changes to be sent.
   {
     name: 'sync_queue',
     columns: {
@@ -202,7 +202,7 @@ export const logTables: Table[] = [
       retry_count: 'INTEGER DEFAULT 0',
       last_error: 'TEXT',
       last_attempt_at: 'TEXT',
-      // Of an edit of a variation: its place among the stock movements.
+      // For an edit of a variation, its place among the stock movements.
       sequence: 'INTEGER DEFAULT 0',
       base: 'TEXT',
     },
@@ -212,7 +212,7 @@ export const logTables: Table[] = [
       idx_sync_queue_record: 'record_id',
     },
   },
-  // What a signed-out owner had not sent yet. The wipe at sign-out leaves this table alone.
+  // What an owner had not sent at sign-out. Signing out deletes everything but this.
   {
     name: 'unsent_records',
     columns: {

@@ -3,10 +3,10 @@ import { logStatement } from '@/services/platform/database/log-statement'
 
 export interface Table {
   name: string
-  /** In the order of a new file. */
+  /** Each with its declaration. */
   columns: Record<string, string>
   indexes?: Record<string, string>
-  /** Only so many of the newest rows stay, whoever writes them. A file keeps the number that it was first given. */
+  /** Older rows than this many are deleted. A later version cannot change the number for files that have it. */
   mostRows?: number
 }
 
@@ -23,11 +23,11 @@ export async function readColumns(database: SqliteConnection): Promise<Map<strin
   return columns
 }
 
-/** Whether a file that lacks the column can be given it. */
+/** Whether the column can be added to an existing table. */
 export const isAddable = (declaration: string): boolean =>
   !/PRIMARY KEY|NOT NULL(?!.* DEFAULT )/.test(declaration)
 
-/** Adds what is missing; what is there stays as it is. */
+/** Adds what is missing, and changes nothing that is there. */
 export async function completeTable(database: SqliteConnection, table: Table, present?: Set<string>) {
   const { name, columns, indexes = {}, mostRows } = table
   if (!present) {

@@ -1,6 +1,6 @@
 import type { Table } from './table'
 
-/** Of a ticket, whether it waits to be sent or is a copy of the backend's. */
+/** The columns of a ticket made here and of a copy of the backend's. */
 const ticketColumns = {
   user_id: 'TEXT NOT NULL',
   customer_id: 'TEXT',
@@ -62,7 +62,7 @@ export const ticketTables: Table[] = [
       sync_status: "TEXT DEFAULT 'pending'",
     },
   },
-  // Tickets created or changed on the device, until the sync has pushed them.
+  // Tickets that were created or changed on the device and are not sent yet.
   {
     name: 'saved_orders',
     columns: {
@@ -99,7 +99,7 @@ export const ticketTables: Table[] = [
       sync_status: "TEXT DEFAULT 'pending'",
     },
   },
-  // Tickets that were paid here and not otherwise changed, until the sync has told the backend.
+  // Tickets that were paid here, without other changes, and are not sent yet.
   {
     name: 'pending_ticket_completions',
     columns: {
@@ -113,7 +113,7 @@ export const ticketTables: Table[] = [
 ]
 
 export const cachedTicketTables: Table[] = [
-  // Tickets as the backend holds them, with the names that lists show.
+  // Copies of the backend's tickets, with the names that lists show.
   {
     name: 'cached_saved_orders',
     columns: {
@@ -203,7 +203,7 @@ export const ticketActionTables: Table[] = [
       idx_ticket_action_events_ticket_action: 'ticket_id, action, created_at DESC',
     },
   },
-  // What was done to tickets on this device, in its order: saves, closings, merges and splits.
+  // What was done to tickets on this device, in that order: saves, closings, merges and splits.
   {
     name: 'pending_ticket_structure_ops',
     columns: {

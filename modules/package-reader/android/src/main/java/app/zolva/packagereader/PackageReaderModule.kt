@@ -33,7 +33,7 @@ class PackageReaderModule : Module() {
   }
 }
 
-// Some versions from Android 9 on read an archive's certificates only when the older flag is given too.
+// Some versions from Android 9 on read an archive's certificates only when the older flag is set too.
 private fun signatureFlags(): Int =
   if (Build.VERSION.SDK_INT >= Build.VERSION_CODES.P) {
     PackageManager.GET_SIGNING_CERTIFICATES or PackageManager.GET_SIGNATURES

@@ -1,0 +1,2 @@
+/** Only a browser loses the focus. */
+export const useFocusMemory = (): void => undefined

@@ -1,2 +1,0 @@
-/** Only a browser loses the focus. */
-export const useKeptFocus = (): void => undefined

@@ -1,0 +1,105 @@
+import { mayBeOnline } from '@/services/platform/online'
+import { tellUntilRead } from '@/services/platform/unread-notices'
+import { messageOf } from '@/utils/errors'
+
+import { settlePaidRequest, type Till, waitingSheets } from './paid-request'
+import { recordUncounted } from './request-records'
+import { ageOf, POLL_EVERY_MS, readStatus } from './request-status'
+import { wasCutOff } from './sale-id'
+import { askForReference } from './snippe-phone'
+import {
+  findPhoneRequest,
+  forgetPhoneRequest,
+  hasReference,
+  isRequestFor,
+  listPhoneRequests,
+  noteRefusal,
+  noticeOf,
+  type PhoneRequest,
+} from './stored-requests'
+
+const MINUTE_MS = 60_000
+/** Older requests are hardly ever paid, nor are refused ones: both are checked seldom. */
+const LIKELY_FOR_MS = 10 * MINUTE_MS
+const SELDOM_EVERY_MS = 5 * MINUTE_MS
+const isLikely = (request: PhoneRequest) => !request.refusedAt && ageOf(request) < LIKELY_FOR_MS
+const GIVE_UP_AFTER_MS = 24 * 60 * MINUTE_MS
+
+/** Leaves it to a person: the gateway has not said for a day how it ended. */
+async function endUnsettled(request: PhoneRequest): Promise<void> {
+  const isTold = request.refusedAt || (request.gateway === 'snippe' && request.isReported)
+  const advice =
+    'The gateway has never said how it ended, so it counts as no sale. Check there whether it was paid.'
+  if (!isTold) await recordUncounted(request, 'Unconfirmed', advice)
+  forgetPhoneRequest(request)
+}
+
+async function check(saved: PhoneRequest, till: Till): Promise<void> {
+  const request =
+    saved.gateway === 'snippe' && !hasReference(saved) ? await askForReference(saved, till) : saved
+  if (!request || !hasReference(request)) return
+  const status = await readStatus(request)
+  if (waitingSheets.has(request.key)) return
+  if (status === 'paid') return settlePaidRequest(request, till)
+  if (status === 'open') return
+  const refused = findPhoneRequest(request)
+  if (!refused || refused.refusedAt) return
+  noteRefusal(refused)
+  const isAskedElsewhere = listPhoneRequests().some(
+    (other) => !other.refusedAt && isRequestFor(other, refused.saleId),
+  )
+  // The restart has emptied the cart: nothing else shows that these goods are still to be paid.
+  if (!wasCutOff(refused) || isAskedElsewhere) return
+  const notice = await noticeOf(
+    refused,
+    'Payment Not Completed',
+    (payment) =>
+      `${payment}, asked for before the register closed, is not paid: ${status.refusal}\n\nThe sale is not recorded: charge it again.`,
+  )
+  tellUntilRead(till.alert, ...notice)
+}
+
+/** Checks once the requests that no sheet waits for, and records those that are paid. Never throws. */
+export async function checkPhoneRequests(
+  till: Till,
+  isMeant: (request: PhoneRequest) => boolean = () => true,
+): Promise<void> {
+  const left = listPhoneRequests().filter((request) => !waitingSheets.has(request.key) && isMeant(request))
+  if (left.length === 0 || !(await mayBeOnline())) return
+  for (const request of left) {
+    try {
+      await check(request, till).catch((error: unknown) => {
+        // After a closed day, the first check may fail only because the network is not there yet.
+        if (ageOf(request) < 2 * GIVE_UP_AFTER_MS) throw error
+      })
+      const open = findPhoneRequest(request)
+      if (open && Date.now() - (open.refusedAt ?? open.sentAt) > GIVE_UP_AFTER_MS) await endUnsettled(open)
+    } catch (error) {
+      console.warn(`[PhoneRequests] ${request.key} is not settled yet: ${messageOf(error)}`)
+    }
+  }
+}
+
+function repeat(work: () => Promise<void>, everyMs: number): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let isStopped = false
+  async function round() {
+    await work()
+    if (!isStopped) timer = setTimeout(() => void round(), everyMs)
+  }
+  void round()
+  return () => {
+    isStopped = true
+    clearTimeout(timer)
+  }
+}
+
+/** Call it once an interrupted split is restored. Answers the function that stops it. */
+export function followPhoneRequests(till: Till): () => void {
+  const stops = [
+    repeat(() => checkPhoneRequests(till, isLikely), POLL_EVERY_MS),
+    // Apart from the others: a slow answer about an old request must not delay the customer at the counter.
+    repeat(() => checkPhoneRequests(till, (request) => !isLikely(request)), SELDOM_EVERY_MS),
+  ]
+  return () => stops.forEach((stop) => stop())
+}

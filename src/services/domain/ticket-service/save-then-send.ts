@@ -1,0 +1,59 @@
+import { noAnswer } from '@/services/platform/backend-fetch'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { isRefusal } from '@/services/platform/sending'
+import type { TicketBundle } from '@/types/ticket'
+import { withTimeLimit } from '@/utils/time'
+
+import { changesBeingSent } from './change-log'
+import { endChange, requestTicketSync } from './outbox'
+import { cacheBundles, noteAccepted } from './read-cache'
+
+interface SavedChange<Saved, Answer> {
+  changeId: string
+  ticketIds: readonly string[]
+  /** Writes the change on this device, and logs it under its id. */
+  save: () => Promise<Saved>
+  /** Sends the same change to the backend. */
+  send: () => Promise<Answer>
+  /** The tickets of the answer. */
+  bundlesOf?: (answer: Answer) => readonly TicketBundle[]
+  /** The change is safe on this device: from now on it is sent even if the app ends. */
+  onSaved?: () => void
+}
+
+/** A waiter waits for an order at most 8 seconds: one for the look at the table before, the rest for the save. */
+const PATIENCE_MS = 7000
+
+/**
+ * Saves a change on this device, then sends it. Without an answer, the ticket sync sends it again: the backend makes a
+ * change only once for an id. Fails only when the backend refuses, which takes the change back here.
+ */
+export async function saveThenSend<Saved, Answer>(
+  change: SavedChange<Saved, Answer>,
+): Promise<Saved | Answer> {
+  const { changeId, ticketIds, save, send, bundlesOf, onSaved } = change
+  changesBeingSent.add(changeId)
+  try {
+    const saved = await save()
+    onSaved?.()
+    try {
+      const answer = await withTimeLimit(send(), PATIENCE_MS, () => {
+        throw noAnswer()
+      })
+      await noteAccepted(async (tx) => {
+        await cacheBundles(tx, bundlesOf?.(answer) ?? [])
+        await endChange(tx, changeId, ticketIds)
+      })
+      return answer
+    } catch (error) {
+      if (isRefusal(error)) {
+        await writeTransaction((tx) => endChange(tx, changeId, ticketIds))
+        throw error
+      }
+      requestTicketSync()
+      return saved
+    }
+  } finally {
+    changesBeingSent.delete(changeId)
+  }
+}
