@@ -222,7 +222,7 @@ export const followReceivedRounds = (locationId: string, printer: RoundsPrinter)
     },
   })
 
-const FIRST_WAIT_MS = 2000
+const FIRST_WAIT_MS = 1000
 /** Should a read have failed, or the feed have died without a word. */
 const LONGEST_WAIT_MS = 30_000
 
