@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
 
 import { useOnReconnect } from '@/hooks/useOnReconnect'
+import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import {
   createTable,
   deleteTable,
@@ -55,7 +56,7 @@ export function useTablesWithStatus(options: Options & { refetchInterval?: numbe
   // Until the tickets are loaded, the status comes from older copies.
   const wasPending = useRef(isPending)
   useEffect(() => {
-    if (enabled && wasPending.current && !isPending) void query.refetch()
+    if (wasPending.current && !isPending) refreshTables()
     wasPending.current = isPending
   })
   return query

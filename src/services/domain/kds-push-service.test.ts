@@ -66,6 +66,14 @@ test.each([
   ])
 })
 
+test('the displays are asked for once, not at each ticket', async () => {
+  await register(['harbour', harbour])
+  const fetch = jest.spyOn(globalThis, 'fetch')
+  for (let ticket = 0; ticket < 3; ticket++) await push(harbour)
+  expect(relay.requests).toHaveLength(3)
+  expect(fetch.mock.calls.filter(([address]) => String(address).includes('kds_push_tokens'))).toHaveLength(1)
+})
+
 test('without a display here, nothing is sent', async () => {
   await register(['market', market], ['', harbour])
   await push(harbour)

@@ -1,5 +1,6 @@
 import { followBroadcast, sendBroadcast } from '@/services/platform/broadcast'
 import { getPushRelayAddress } from '@/services/platform/push-relay'
+import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
 
 // How kitchen displays learn of a new ticket: those that are connected by a broadcast, the others by a push.
@@ -26,14 +27,21 @@ interface KdsTicketPush {
   ticketName?: string | null
 }
 
+/** Displays rarely change: over a slow line, asking for them at each ticket would hold up the orders. */
+const findDisplays = (userId: string) =>
+  queryClient.fetchQuery({
+    ...queryConfigs.static,
+    queryKey: ['kds-push-tokens', userId],
+    queryFn: async () => {
+      const displays = supabase.from('kds_push_tokens').select('token, location_id').eq('user_id', userId)
+      return (await displays.throwOnError()).data
+    },
+    retry: false,
+  })
+
 /** A display without a location gets the tickets of all. */
 async function listTokens(userId: string, locationId: LocationId): Promise<string[]> {
-  const { data } = await supabase
-    .from('kds_push_tokens')
-    .select('token, location_id')
-    .eq('user_id', userId)
-    .throwOnError()
-  return data
+  return (await findDisplays(userId))
     .filter(({ token, location_id }) => token && (!locationId || !location_id || location_id === locationId))
     .map(({ token }) => token)
 }

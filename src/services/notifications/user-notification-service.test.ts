@@ -76,6 +76,14 @@ test('an entry keeps its first mark through a repeat of its event and through ma
   ])
 })
 
+test('what is told while a write is under way goes with the next one', async () => {
+  await signInNewOwner()
+  const fetch = jest.spyOn(globalThis, 'fetch')
+  await Promise.all(['a', 'b', 'c', 'd', 'b'].map((key) => record(key)))
+  expect(fetch.mock.calls.filter(([, init]) => init?.method === 'POST').length).toBeLessThan(3)
+  expect((await storedKeys())?.sort()).toEqual(['a', 'b', 'c', 'd'])
+})
+
 const at = (id: string, hour: number, title = '') =>
   ({ id, title, created_at: `2026-01-01T0${hour}:00:00+00:00` }) as UserNotification
 const [late, early] = [at('late', 5), at('early', 1)]

@@ -5,13 +5,17 @@ import { type Burst, followChanges, type RowChange } from '@/services/platform/c
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 import { findStoredSession } from '@/services/platform/stored-session'
 import { supabase } from '@/services/platform/supabase'
+import type { Database } from '@/types/database'
 import type { NotificationCategory, NotificationData, UserNotification } from '@/types/notifications'
+import { createTurns } from '@/utils/turns'
 
-const KEPT_MS = 24 * 60 * 60 * 1000
+type NotificationTable = Database['public']['Tables']['user_notifications']
+
+const DAY_MS = 24 * 60 * 60 * 1000
 
 const feed = () => supabase.from('user_notifications')
 /** By its own clock, a tablet that is days ahead would delete what is new on all registers. */
-const cutOff = () => new Date(backendNow().getTime() - KEPT_MS).toISOString()
+const cutOff = () => new Date(backendNow().getTime() - DAY_MS).toISOString()
 
 /** Also with a session that cannot be renewed now: a read must then fail, not come back empty. */
 const findUserId = async () => (await findStoredSession())?.user.id
@@ -23,6 +27,16 @@ interface FeedEntry {
   title: string
   message: string
   payload?: NotificationData
+}
+
+/** By event key. On a busy evening over a slow line, what is told while a write is under way goes with the next one. */
+const waiting = new Map<string, NotificationTable['Insert']>()
+const inTurn = createTurns(1)
+
+async function writeWaiting() {
+  const rows = [...waiting.values()]
+  waiting.clear()
+  if (rows.length > 0) await feed().upsert(rows, { onConflict: 'user_id,event_key' }).throwOnError()
 }
 
 /**
@@ -38,7 +52,8 @@ export async function persistUserNotification(entry: FeedEntry): Promise<void> {
     if (!user_id) return
     const updated_at = new Date().toISOString()
     const row = { user_id, location_id, source_app, category, event_key, title, message, payload, updated_at }
-    await feed().upsert(row, { onConflict: 'user_id,event_key' }).throwOnError()
+    waiting.set(event_key, row)
+    await inTurn(writeWaiting)
   } catch (error) {
     console.warn('[UserNotificationService] Failed to persist notification', error)
   }

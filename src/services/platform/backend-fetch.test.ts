@@ -46,10 +46,10 @@ test('an order is sent while every list that was asked for before it hangs', asy
   })
   const ask = (path: string) => backendFetch(`http://127.0.0.1/rest/v1/${path}`)
   const asked = ['a', 'b', 'rpc/sum_lists', 'rpc/online_orders', 'e', 'rpc/save'].map(ask)
-  expect(sent).toEqual(['a', 'b', 'rpc/sum_lists', 'rpc/online_orders', 'rpc/save'])
+  expect(sent).toEqual(['a', 'b', 'rpc/sum_lists', 'rpc/save'])
   while (sent.length < 6) {
     answers.shift()!()
-    await asked[0]
+    await new Promise((resolve) => setTimeout(resolve))
   }
   for (const answer of answers) answer()
   await Promise.all(asked)

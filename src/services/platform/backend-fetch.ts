@@ -12,9 +12,9 @@ const LONG_LIMIT_MS = 120_000
 const SLOW_MS = 3000
 /**
  * Android sends five requests at a time. Over a slow line lists and notices would fill all five, and an order would
- * wait behind them. So they leave one free for orders, sales and what the kitchen is to cook.
+ * wait behind them. So they leave two free for orders, sales and what the kitchen is to cook.
  */
-const takeTurn = createTurns(REQUESTS_AT_ONCE - 1)
+const takeTurn = createTurns(REQUESTS_AT_ONCE - 2)
 const FIRST = /\/(rpc\/(?!online_orders|sum_|catalog_changes|get_)|ticket_rounds)/
 
 /**
@@ -48,16 +48,21 @@ export const backendFetch: typeof fetch = async (input, init) => {
   const isOfDatabase = address.includes('/rest/v1/')
   const isWrite = isOfDatabase && typeof init?.body === 'string'
   const body = isWrite ? toStorableJson(init.body as string) : init?.body
-  const askedAt = Date.now()
+  let askedAt = Date.now()
   const abort = new AbortController()
   const giveUp = () => abort.abort()
-  const timer = setTimeout(giveUp, /\/(storage|functions)\/v1\//.test(address) ? LONG_LIMIT_MS : LIMIT_MS)
-  const startedAt = performance.now()
-  const slowTimer = setTimeout(() => doubtBackend(startedAt), SLOW_MS)
+  const limit = /\/(storage|functions)\/v1\//.test(address) ? LONG_LIMIT_MS : LIMIT_MS
+  let timers: ReturnType<typeof setTimeout>[] = []
   if (init?.signal?.aborted) giveUp()
   init?.signal?.addEventListener('abort', giveUp)
   try {
-    const send = () => fetchWhole(input, { ...init, body, signal: abort.signal })
+    // The wait for a turn says nothing about the line.
+    const send = () => {
+      const startedAt = performance.now()
+      askedAt = Date.now()
+      timers = [setTimeout(giveUp, limit), setTimeout(() => doubtBackend(startedAt), SLOW_MS)]
+      return fetchWhole(input, { ...init, body, signal: abort.signal })
+    }
     const goesFirst = !isOfDatabase || FIRST.test(address)
     const response = await (goesFirst ? send() : takeTurn(send))
     const isClosed = await isOfPlatform(response, init?.method)
@@ -74,8 +79,7 @@ export const backendFetch: typeof fetch = async (input, init) => {
     }
     return address.includes('/auth/v1/') ? withoutEnd(response) : response
   } finally {
-    clearTimeout(timer)
-    clearTimeout(slowTimer)
+    timers.forEach(clearTimeout)
     init?.signal?.removeEventListener('abort', giveUp)
   }
 }

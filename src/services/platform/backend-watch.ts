@@ -16,7 +16,7 @@ type Look = ReturnType<typeof readLook>
 /** As long as any request may take. A browser asks twice each time: once for permission. */
 const PATIENCE_MS = 20_000
 const AFTER_ANSWER_MS = 60_000
-const OUT_OF_REACH_MS = 3000
+const OUT_OF_REACH_MS = 2000
 
 async function lookAtBackend(): Promise<Look> {
   const abort = new AbortController()
@@ -45,13 +45,14 @@ export function createBackendWatch(onChange: (state: NetworkState) => void, look
   function change(next: NetworkState) {
     const { isConnected, isInternetReachable, refusal } = state
     state = next
-    planLook()
     if (
-      next.isConnected !== isConnected ||
-      next.isInternetReachable !== isInternetReachable ||
-      next.refusal !== refusal
+      next.isConnected === isConnected &&
+      next.isInternetReachable === isInternetReachable &&
+      next.refusal === refusal
     )
-      onChange(next)
+      return
+    planLook()
+    onChange(next)
   }
 
   function planLook() {
@@ -72,7 +73,9 @@ export function createBackendWatch(onChange: (state: NetworkState) => void, look
 
   function noteAnswer() {
     newsAt = performance.now()
-    if (state.isConnected) change({ isConnected: true, isInternetReachable: true })
+    if (!state.isConnected) return
+    change({ isConnected: true, isInternetReachable: true })
+    planLook()
   }
 
   return {

@@ -1,10 +1,11 @@
 import { runServerVerification } from '@/services/app/pos-policy-service/checks'
 import { refreshBusiness } from '@/services/app/recovery/business'
-import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { getTables } from '@/services/domain/table-service/tables'
 import { renewOperator } from '@/services/domain/team-service/clock-in'
 import { followChanges } from '@/services/platform/change-feed'
 import { appEvents } from '@/services/platform/events'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
 
 const STAFF_TABLES = ['team_members', 'job_roles'] as const
 const TAX_TABLES = ['pos_taxes', 'pos_tax_items'] as const
@@ -13,7 +14,7 @@ const LOCATION_TABLES = [...TAX_TABLES, 'pos_tables', 'location_pos_policies'] a
 /** Reads inactive tables too: otherwise their old copies would still be offered offline. */
 async function takeTables(): Promise<void> {
   await getTables(true)
-  refreshTables()
+  void queryClient.invalidateQueries({ queryKey: queryKeys.tables.all() })
 }
 
 async function takeStaff(userId: string): Promise<void> {

@@ -1,5 +1,6 @@
 import type { QueryKey } from '@tanstack/react-query'
 
+import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { subscribeToTicketCreated } from '@/services/domain/kds-push-service'
 import { followChanges } from '@/services/platform/change-feed'
 import { queryClient } from '@/services/platform/query-client'
@@ -9,14 +10,14 @@ import type { TicketStatus } from '@/types/ticket'
 /** Collects the changes of one save: the ticket's row and those of its lines. */
 const QUIET_MS = 250
 
-const { tickets, tables } = queryKeys
+const { tickets } = queryKeys
 
 /** Reads again what is shown of the tickets and of the tables they occupy; the rest when it is next shown. */
 export async function invalidateRealtimeTicketQueries(locationId?: string | null): Promise<void> {
   const refresh = (queryKey: QueryKey) => queryClient.invalidateQueries({ queryKey })
   await Promise.all([
     // After the lists: the status of a table comes from the copies that they leave on the device.
-    refresh(tickets.lists()).then(() => refresh(tables.withStatus(locationId))),
+    refresh(tickets.lists()).then(refreshTables),
     refresh(tickets.details()),
     refresh(tickets.stats(locationId)),
   ])

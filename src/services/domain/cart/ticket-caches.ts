@@ -4,8 +4,10 @@ import {
   sortTicketsByCreatedAtDesc,
   ticketMatchesQueryKey,
 } from '@/services/domain/ticket-service/list-keys'
+import { getTablesWithStatus } from '@/services/domain/table-service/tables'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
+import type { TableWithStatus } from '@/types/table'
 import type { Ticket } from '@/types/ticket'
 
 const { tickets, tables } = queryKeys
@@ -41,8 +43,16 @@ export function showTicketCompleted(id: string, completedBy: string | null): voi
   void queryClient.invalidateQueries({ queryKey: tickets.all(), refetchType: 'none' })
 }
 
-/** A table is occupied as long as an open ticket names it. */
-export const refreshTables = (): void => void queryClient.invalidateQueries({ queryKey: tables.all() })
+async function readTables() {
+  const lists = queryClient.getQueriesData<TableWithStatus[]>({ queryKey: tables.withStatus() })
+  for (const [key, list] of lists) {
+    if (list) queryClient.setQueryData(key, await getTablesWithStatus(filterOf(key).locationId, false))
+  }
+}
+
+/** A table is occupied as long as an open ticket names it. This device has both, so the backend is not asked. */
+export const refreshTables = (): void =>
+  void readTables().catch((error) => console.warn('[tables] They are shown as they were:', error))
 
 /** Also the lists that are not on screen: opened later, they would first show the old tickets. */
 export function refreshTickets(): void {

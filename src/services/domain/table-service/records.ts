@@ -26,6 +26,8 @@ interface ListFilter {
   /** The current location when left out. */
   locationId?: string | null
   floorId?: string | null
+  /** False where the copies on this device will do. */
+  isOnline?: boolean
 }
 
 /** A failure is only logged. */
@@ -42,7 +44,10 @@ export const changeCopies = (sql: string, id: string): Promise<unknown> =>
 const inOrder = <Row extends Floor | Table>(rows: Row[]): Row[] =>
   rows.sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0) || compareNames(a.name, b.name))
 
-export const listRecords = <K extends Kind>(kind: K, { includeInactive, locationId, floorId }: ListFilter) =>
+export const listRecords = <K extends Kind>(
+  kind: K,
+  { includeInactive, locationId, floorId, isOnline }: ListFilter,
+) =>
   logFailure(`Error fetching ${kind}:`, async (): Promise<Records[K][]> => {
     const table: `pos_${Kind}` = `pos_${kind}`
     const scope = {
@@ -68,7 +73,7 @@ export const listRecords = <K extends Kind>(kind: K, { includeInactive, location
       return inOrder(rows)
     }
 
-    if (!(await mayDeviceBeOnline())) return readCopies()
+    if (!(isOnline ?? (await mayDeviceBeOnline()))) return readCopies()
     return preferFetched(fetchRows(), readCopies)
   })
 

@@ -1,8 +1,13 @@
 import { failNext, goOffline, goOnline, openShop } from '@test/owner-session'
 import { setUpTicketShop } from '@test/ticket-shop'
+import { until } from '@test/until'
 
+import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { ticketService } from '@/services/domain/ticket-service'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
 import { supabase } from '@/services/platform/supabase'
+import type { TableWithStatus } from '@/types/table'
 import { changesBetween } from '@/utils/changes'
 
 import { createFloor, deleteFloor, getFloors, getFloorsWithCounts, updateFloor } from './floors'
@@ -76,6 +81,17 @@ test('only an active ticket occupies a table, whatever was set by hand', async (
     { status: 'occupied', openTicketId: id, openTicketName: 'Table 4', openTicketTotal: 2000 },
     { status: 'available', openTicketId: null, openTicketName: null, openTicketTotal: null },
   ])
+})
+
+test('the tables that are shown follow the tickets, and the backend is not asked for them', async () => {
+  const { id: tableId } = await createTable({ name: 'T1' })
+  const key = queryKeys.tables.withStatus(shop.locationId)
+  queryClient.setQueryData(key, await getTablesWithStatus())
+  await openTicket({ tableId })
+  const fetch = jest.spyOn(globalThis, 'fetch')
+  refreshTables()
+  await until(async () => queryClient.getQueryData<TableWithStatus[]>(key)?.[0]?.status === 'occupied')
+  expect(fetch).not.toHaveBeenCalled()
 })
 
 test('two tickets at one table are both owed', async () => {

@@ -29,9 +29,12 @@ export async function listTicketsAtTable(tableId: string): Promise<TicketWithIte
 }
 
 /** The active tables. One with an open ticket, as far as this device knows, is "occupied", whatever was set by hand. */
-export async function getTablesWithStatus(locationId?: string | null): Promise<TableWithStatus[]> {
+export async function getTablesWithStatus(
+  locationId?: string | null,
+  isOnline?: boolean,
+): Promise<TableWithStatus[]> {
   const userId = await requireUserId()
-  const tables = await getTables(false, null, locationId)
+  const tables = await listRecords('tables', { includeInactive: false, locationId, isOnline })
   if (tables.length === 0) return []
   const tickets = await fetchTicketsCacheFirst(userId, { status: 'active', locationId }, false)
   return tables.map((table) => {
