@@ -120,7 +120,10 @@ test('what was split off without an answer is the same line here and on the back
 })
 
 test('tickets of which this device has no copies are split and merged on the backend', async () => {
-  const [{ id }, { id: sourceId }] = [await openTicket({ items: [aLine({ quantity: 4 })] }), await openTicket()]
+  const [{ id }, { id: sourceId }] = [
+    await openTicket({ items: [aLine({ quantity: 4 })] }),
+    await openTicket(),
+  ]
   const tables = ['saved_orders', 'saved_order_items', 'cached_saved_orders', 'cached_saved_order_items']
   for (const table of tables) await safeExecuteQuery(`DELETE FROM ${table}`)
   await ticketService.mergeTickets({ targetId: id, sourceId })
