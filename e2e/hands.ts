@@ -27,8 +27,8 @@ export const centreOf = async (target: Locator): Promise<Spot> => {
 const lastTaps = new WeakMap<Page, { at: number; toldAt: number }>()
 
 /**
- * A finger on the screen, `pause` ms after its last tap, or in no hurry without it. Each tap carries its own time, as a
- * real one does: a busy machine that hands it on late does not change the pause.
+ * Taps the screen `pause` ms after the page's last tap, or without hurry. Each tap carries its own time, as a real one
+ * does: a busy machine that passes it on late does not change the pause.
  */
 export async function touch(page: Page, spot: Spot, pause?: number): Promise<void> {
   const now = Date.now()

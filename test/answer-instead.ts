@@ -4,8 +4,8 @@ const realFetch = globalThis.fetch
 export type Answers = Record<string, object | (() => object)>
 
 /**
- * Answers these requests in the backend's place, for what only a hosted project says: a `Response`, or a body.
- * Gives the list of those it has answered. `jest.restoreAllMocks` ends it.
+ * Answers these requests in the backend's place, with a `Response` or a body that only a hosted project would send.
+ * Returns the list of the requests that it has answered. `jest.restoreAllMocks` ends it.
  */
 export function answerInstead(answers: Answers) {
   const asked: { request: string; body: unknown }[] = []

@@ -2,7 +2,7 @@ import { BluetoothDeviceService } from '@/services/domain/printing/bluetooth'
 import type { BluetoothBridge, BluetoothEntry } from '@/services/platform/device/bluetooth'
 import { attachBluetooth } from '@/services/platform/device/bluetooth.node'
 
-/** Android looks around for so long, whatever it was asked for. */
+/** How long Android's search for devices always takes. */
 const DISCOVERY_MS = 12_000
 const QUESTIONS = '\x10\x04'
 

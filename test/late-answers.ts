@@ -8,9 +8,13 @@ function aSignal() {
   return { isThere, give }
 }
 
-/** The answers to requests for this table, "rpc/…" or "otp" are on their way from `whenAsked` until `release`. */
+/**
+ * Holds back the answers to requests for this table, "rpc/…" or "otp" until `release`. `whenAsked` resolves when the
+ * backend has carried out the first of them.
+ */
 export function holdAnswers(table: string) {
-  const [asked, released] = [aSignal(), aSignal()]
+  const asked = aSignal()
+  const released = aSignal()
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
     const answer = await realFetch(address, request)
     if (new URL(String(address)).pathname.endsWith(`/v1/${table}`)) {

@@ -1,6 +1,6 @@
 /**
- * For how long the work has waited at one time for something that did not come, in milliseconds by its own timers: a busy
- * machine makes that no longer.
+ * The longest time, in milliseconds, that the work has waited for something that did not come. It goes by the work's
+ * own timers, so a busy machine does not make it longer.
  */
 export async function longestWaitOf(work: () => Promise<unknown>): Promise<number> {
   let longest = 0

@@ -1,6 +1,9 @@
 const realFetch = globalThis.fetch
 
-/** Such requests to this table or "rpc/…" reach the backend, but their answers do not come back. Gives what ends it. */
+/**
+ * Requests with this method to this table or "rpc/…" reach the backend, but their answers get lost. Returns the
+ * function that ends this.
+ */
 export function loseAnswers(method: string, table: string, times = Infinity): () => void {
   const spy = jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
     const answer = await realFetch(address, request)

@@ -10,7 +10,7 @@ export interface Mishaps {
    * With a fatal one the register dies in place of the answer.
    */
   requests: ('answered' | 'lost' | 'unanswered' | 'fatal')[]
-  /** The register dies before the next local statement but so many. */
+  /** How many more statements the register writes to its file before it dies. */
   statementsLeft?: number
 }
 

@@ -49,8 +49,9 @@ export async function readOnlineSale(orderId: string) {
 }
 
 /**
- * The next request of this register that reads as "POST /rest/v1/rpc/save_…" is refused by the database, is lost on
- * its way, or is carried out and not answered. `meanwhile` happens before. Ends with `jest.restoreAllMocks`.
+ * Spoils this register's next request that matches the pattern, such as "POST …/rest/v1/rpc/save_…": the database
+ * refuses it, it is lost on its way, or it is carried out but not answered. `meanwhile` runs before that.
+ * `jest.restoreAllMocks` ends it.
  */
 export function spoilNext(
   pattern: RegExp,

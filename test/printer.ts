@@ -13,15 +13,15 @@ afterEach(() => dropPrintJobs(usePrintJobsStore.getState().jobs.map(({ id }) => 
 export type TestPrinter = Awaited<ReturnType<typeof startPrinter>>
 
 interface Model {
-  /** Without, it takes all and says nothing. */
+  /** False for a printer that takes everything and says nothing. */
   answers?: boolean
-  /** Answers how it is, but not whether it has printed. */
+  /** It tells its status, but not whether it has printed. */
   knowsOnlyStatus?: boolean
-  /** What becomes of the connection at each cut. What follows in it is lost. */
+  /** How the connection ends at each cut of the paper. What is sent after that is lost. */
   atCut?: 'ends' | 'breaks off'
-  /** What it takes before it has printed. */
+  /** How many bytes it takes ahead of the printing. */
   buffer?: number
-  /** In bytes of text each 10 ms. */
+  /** How many bytes of text it prints in 10 ms. */
   pace?: number
 }
 
@@ -40,15 +40,15 @@ export async function startPrinter(
   let refusalsLeft = 0
   let dropsLeft = 0
   let connections = 0
-  /** In bytes of text. */
+  /** For how many bytes of text it is enough. */
   let paper = Infinity
   let isOpen = false
   let tick: ReturnType<typeof setInterval> | undefined
 
   const status = (question: number) => {
-    const [isEmpty, cover] = [paper <= 0, isOpen]
-    if (question === 1) return 0x12 + (isEmpty || cover ? 0x08 : 0)
-    if (question === 2) return 0x12 + (cover ? 0x04 : 0) + (isEmpty ? 0x20 : 0)
+    const isEmpty = paper <= 0
+    if (question === 1) return 0x12 + (isEmpty || isOpen ? 0x08 : 0)
+    if (question === 2) return 0x12 + (isOpen ? 0x04 : 0) + (isEmpty ? 0x20 : 0)
     return 0x12 + (isEmpty ? 0x60 : 0)
   }
 

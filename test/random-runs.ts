@@ -45,6 +45,7 @@ export async function playSeeds(folder: string): Promise<void> {
   const startedAt = Date.now()
   const wrong: Run[] = []
 
+  /** A lane is a process with a backend of its own. It plays one seed after another. */
   async function playInLane() {
     const lane = fork(join(folder, 'lane.ts'), {
       execArgv: ['--import', 'tsx'],

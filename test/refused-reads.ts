@@ -1,4 +1,4 @@
-/** Whoever in the app asks for it is refused, until the answer is called. */
+/** Refuses such requests of the app until the returned function is called. */
 function refuse(method: 'GET' | 'POST', isRefused: (address: string) => boolean): () => void {
   const realFetch = globalThis.fetch
   const spy = jest

@@ -1,6 +1,9 @@
 import { fireEvent, screen } from '@testing-library/react-native'
 
-/** A scanner types into a focused field, whose number is selected, and ends with Enter. However busy the machine is. */
+/**
+ * Types a code as a scanner does: into the field that has the focus, over a number that is selected there, and ends
+ * with Enter. The clock stands still meanwhile, so that a busy machine does not make it as slow as a person.
+ */
 export function scanInto(label: string, code: string): void {
   const textOf = (): string => screen.getByLabelText(label).props.value
   const isSelected = /^\d+$/.test(textOf())

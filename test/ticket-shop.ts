@@ -12,8 +12,11 @@ import { aSoda, type Soda, stockOnBackend } from './soda'
 // Import this file before anything of the app
 
 const unsent = [
-  ...['saved_orders', 'saved_order_items', 'pending_ticket_completions'],
-  ...['pending_ticket_structure_ops', 'ticket_action_events'],
+  'saved_orders',
+  'saved_order_items',
+  'pending_ticket_completions',
+  'pending_ticket_structure_ops',
+  'ticket_action_events',
 ]
 
 /** Call it at the top of a test file: an owner who sells soda, and for each test a location without tickets. */

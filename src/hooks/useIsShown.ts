@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react'
 
 /**
- * To be asked after a wait: false once the component is gone. It must not close a dialog or leave a screen then: these
- * would be others than its own.
+ * To be asked after a wait: false once the component is gone. By then another dialog or screen may be open, which the
+ * component must not close.
  */
 export function useIsShown(): () => boolean {
   const isShown = useRef(false)

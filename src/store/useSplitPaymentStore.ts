@@ -128,7 +128,7 @@ async function record(
   const amount = sumOf(parts)
   const { recoveryUserId: userId, recoveryLocationId: locationId } = split
   // Phones pay whole units only. What the last one leaves over becomes a discount.
-  const letGo = (toCents(split.totalAmount) - toCents(amount)) / 100
+  const leftOver = (toCents(split.totalAmount) - toCents(amount)) / 100
   // Who took the last part. When a phone pays it, somebody else may work here by then.
   const teamMemberId = results.at(-1)?.teamMemberId
   try {
@@ -143,7 +143,7 @@ async function record(
       })),
       cartItems: ctx.cartItems,
       customerId: ctx.customerId,
-      discountAmount: letGo > 0 ? (ctx.discount ?? 0) + letGo : ctx.discount,
+      discountAmount: leftOver > 0 ? (ctx.discount ?? 0) + leftOver : ctx.discount,
       discountId: ctx.discountId,
       saleId,
       // The same at every attempt, so that the sale is stored once

@@ -27,14 +27,14 @@ export const roundToCents = (amount: number): number => toCents(amount) / 100
 /** Phones pay whole units. Never more than the amount. */
 export const toWholeUnits = (amount: number): number => Math.floor(roundToCents(amount))
 
-/** Rounds to whole cents that add up to the total. What is left goes to the amounts that lost most by rounding. */
+/** Rounds to whole cents that add up to the total. Missing cents go to the amounts that lost most by rounding. */
 export function shareOutCents(amounts: readonly number[], total: number): number[] {
   const exact = amounts.map((amount) => withoutNoise(amount * 100))
   const cents = exact.map(Math.floor)
-  const left = toCents(total) - cents.reduce((sum, part) => sum + part, 0)
+  const missing = toCents(total) - cents.reduce((sum, part) => sum + part, 0)
   const byLoss = exact.map((_, index) => index).sort((a, b) => (exact[b]! % 1) - (exact[a]! % 1))
-  if (left < 0) byLoss.reverse()
-  for (const index of byLoss.slice(0, Math.abs(left))) cents[index]! += Math.sign(left)
+  if (missing < 0) byLoss.reverse()
+  for (const index of byLoss.slice(0, Math.abs(missing))) cents[index]! += Math.sign(missing)
   return cents.map((part) => part / 100)
 }
 

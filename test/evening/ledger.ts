@@ -44,8 +44,8 @@ export interface Deed extends Span {
 }
 
 /**
- * Neither could know of the other. Even a single register may not know: it can show a unit on two tickets after another
- * register has moved it, and it does not show a change whose answer was lost.
+ * Whether neither waiter could know of the other's deed. Even a single register may not know: it can show a unit on two
+ * tickets after another register has moved it, and it does not show a change whose answer was lost.
  */
 const areRivals = (one: Deed, other: Deed): boolean =>
   one.from <= other.until &&

@@ -23,7 +23,7 @@ export interface Move {
   end: (answer: Answer | null) => Promise<string> | string
 }
 
-/** For orders that suffer nothing. */
+/** For orders without mishaps. */
 export async function ask({ name, tell }: Station, order: Order): Promise<Answer> {
   const answer = await tell(order)
   if (!answer) throw new Error(`The register of ${name} died without a reason: ${order.do}`)

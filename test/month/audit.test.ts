@@ -29,18 +29,14 @@ const sale: Sale = {
 const files = {
   'Sales Summary': [
     ['Metric', 'Value'],
-    ...[
-      ['Gross sales', 2000],
-      ['Net sales', 855],
-      ['Discounts', 1145],
-      ['Taxes', 151.8],
-    ],
-    ...[
-      ['COGS', 800],
-      ['Complimentary', 876.37],
-      ['Sales count', 1],
-      ['Average sale', 855],
-    ],
+    ['Gross sales', 2000],
+    ['Net sales', 855],
+    ['Discounts', 1145],
+    ['Taxes', 151.8],
+    ['COGS', 800],
+    ['Complimentary', 876.37],
+    ['Sales count', 1],
+    ['Average sale', 855],
   ],
   'Sales by Payment Method': [['Method'], ['Cash', 876.38], ['Complimentary', 0]],
   'Top Customers': [['Customer'], ['Grace', 1752.75]],

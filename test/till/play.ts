@@ -57,7 +57,7 @@ export async function playDay(seed: number): Promise<Run> {
     return answer && answer.result
   }
 
-  /** For orders that suffer nothing. */
+  /** For orders without mishaps. */
   async function ask(order: Order): Promise<Answer> {
     const answer = await tell(order)
     if (!answer) throw new Error(`The register died without a reason: ${order.do}`)

@@ -35,18 +35,18 @@ function Register() {
 
 const REAL_ROUTES = [
   'index',
-  ...['_layout', 'verify', 'new-password'].map((name) => `callback/${name}`),
-  ...[
-    '_layout',
-    'onboarding',
-    'sign-in',
-    'sign-in-password',
-    'forgot-password',
-    'otp',
-    'reset-password',
-    'sign-up',
-    'sign-up-with-email',
-  ].map((name) => `(no-auth)/${name}`),
+  'callback/_layout',
+  'callback/verify',
+  'callback/new-password',
+  '(no-auth)/_layout',
+  '(no-auth)/onboarding',
+  '(no-auth)/sign-in',
+  '(no-auth)/sign-in-password',
+  '(no-auth)/forgot-password',
+  '(no-auth)/otp',
+  '(no-auth)/reset-password',
+  '(no-auth)/sign-up',
+  '(no-auth)/sign-up-with-email',
 ]
 
 const routes = inMemoryContext({

@@ -24,7 +24,7 @@ import {
 } from '@/store/useTeamStore'
 import { withTimeLimit } from '@/utils/time'
 
-/** The next operator waits at the register meanwhile. */
+/** A clock-out waits at most this long for the open orders: the next operator is already at the register. */
 const OPEN_ORDERS_LIMIT_MS = 4000
 
 async function hasOpenOrders(memberId: string): Promise<boolean> {
@@ -142,7 +142,7 @@ export function useIdleLock(): void {
 
 const POLL_MS = 5000
 
-/** Clock records that the backend does not have yet. A change on another register sends them too. */
+/** How many clock records wait to be sent. A change on another register is a reason to send them too. */
 export function usePendingClockCount(): number {
   const userId = useAuth().session?.user.id
   const member = useCurrentTeamMember()

@@ -25,7 +25,7 @@ import { TenderStatus } from './parts/TenderStatus'
 import { usePayingCustomer } from '@/components/payments/usePayingCustomer'
 import { type Recorded, tellCartEmpty, useRecordAtOnce } from '@/components/payments/useRecordAtOnce'
 
-/** By then the success screen has taken this one's place, unless it could not be opened. */
+/** If this screen is still shown by then, the success screen could not be opened. */
 const HAND_OVER_MS = 1400
 
 /** Records a cash sale, and tells the change. */
@@ -38,8 +38,8 @@ function CashTender({ sale, amountTendered = sale.amount }: PaymentRouteProps) {
   const { name: customerName, phone: customerPhone } = usePayingCustomer(sale.customerId)
   const { pay, isBusy } = useRecordAtOnce(sale)
   const [payment, setPayment] = useState<RecordedPayment | null>(null)
-  const [isLeftHere, setLeftHere] = useState(false)
-  useTimeout(() => setLeftHere(true), payment ? HAND_OVER_MS : null)
+  const [isStillHere, setStillHere] = useState(false)
+  useTimeout(() => setStillHere(true), payment ? HAND_OVER_MS : null)
 
   const over = difference(amountTendered, sale.amount)
   const change = Math.max(0, over)
@@ -68,7 +68,7 @@ function CashTender({ sale, amountTendered = sale.amount }: PaymentRouteProps) {
     })
   }
 
-  if (payment && isLeftHere) return <CashReceiptOptions sale={{ ...sale, ...paid, payment }} />
+  if (payment && isStillHere) return <CashReceiptOptions sale={{ ...sale, ...paid, payment }} />
   if (isBusy) return <TenderStatus tendered={amountTendered} change={change} isRecorded={Boolean(payment)} />
   return (
     <Screen title="Cash Payment" onClose={handleBack}>

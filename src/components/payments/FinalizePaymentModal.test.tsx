@@ -86,7 +86,7 @@ test("a double tap asks the customer's phone once, and its sale is handed over",
   const customer = { first_name: 'Asha', last_name: 'Juma Said', phone_number: '0712345678' }
   const customerId = await shop.add('customers', customer)
   const { router } = await renderScreen(
-    <FinalizePaymentModal {...{ customerId }} amount={1500} paymentType="Halotel" />,
+    <FinalizePaymentModal customerId={customerId} amount={1500} paymentType="Halotel" />,
   )
   await screen.findByDisplayValue('0712345678')
   gateway.answerWith(

@@ -94,7 +94,7 @@ test('a refusal that comes when its sheet is gone tells whose sale it was', asyn
   expect(message).toMatch(/^Result 1032\n.*\n.*1,500.00 by Airtel Kenya \(\*{4}5678\) for "1 × Chapati"/s)
 })
 
-test('a customer of the other network is asked there, and told what the first one says', async () => {
+test('a customer of another network is asked there, and a late refusal of the first network is told', async () => {
   const { rerender, router } = await renderScreen(<MobileMoneyModal amount={1500} provider="airtel" />)
   await initiate('0712345678')
   await waitFor(() => expect(gateway.sent('status')).not.toEqual([]))

@@ -39,7 +39,7 @@ export function MobileMoneyModal({ provider = 'airtel', ...props }: MobileMoneyM
   return (
     <PaymentSheet {...props} title={title} size="compact">
       {/* Another network gets a new form, even while the customer could still answer the first. */}
-      <MobileMoneyForm key={provider} {...{ ...props, provider, typed, setTyped }} />
+      <MobileMoneyForm key={provider} {...props} provider={provider} typed={typed} setTyped={setTyped} />
     </PaymentSheet>
   )
 }

@@ -73,18 +73,18 @@ function Picker({ onClose, ...context }: PaymentMethodsModalProps) {
     if (saleId === findSaleId(sale.cartItems)) close()
   })
   useEffect(() => appEvents.on('PAID_IN_BACKGROUND', (saleId) => closeAsPaid(saleId)), [])
-  // A route closes by itself.
+  // As a route, the picker has no `onClose`: the payment-success screen takes its place.
   const closeAsHandedOver = useEffectEvent(() => onClose?.())
   useEffect(() => appEvents.on('PAYMENT_HANDED_OVER', () => closeAsHandedOver()), [])
 
   const isMain = view.name === 'main'
-  const whose = useSaleName(sale.cartItems)
+  const saleName = useSaleName(sale.cartItems)
   const { title, subtitle } = headerOf(view, formatMoney(sale.amount), formatMoney(amount))
   return (
     <CenteredModalSheet
       visible
-      title={title ?? whose}
-      subtitle={subtitle ?? (title && whose)}
+      title={title ?? saleName}
+      subtitle={subtitle ?? (title && saleName)}
       cornerRadius={0}
       titleAlign="left"
       onClose={close}

@@ -5,7 +5,7 @@ import { SafeAreaView } from 'react-native-safe-area-context'
 import { useStore } from 'zustand'
 
 import { LoyaltyQualificationScreen } from '@/components/customers/LoyaltyQualificationScreen'
-import { refuseScan, takeScan, useScans } from '@/components/ui/scans'
+import { addScan, refuseScan, useScans } from '@/components/ui/scans'
 import { useLoyaltyQualification } from '@/hooks/queries/useLoyalty'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useBackAction } from '@/hooks/useBackAction'
@@ -41,7 +41,7 @@ function PaymentSuccess({ handOver }: { handOver: StoredHandOver }) {
   const [recording] = useState(() => createRecording(handOver, { cart, router, alert: showAlert }))
   const { handedOver } = recording
   const { step, sale } = useStore(recording.progress)
-  // The number of a sale that is only on this device belongs to another sale on the backend.
+  // While a sale is only on this device, its number is that of another sale on the backend.
   const paymentId = sale?.payment && !sale.payment.isLocal ? sale.payment.id : undefined
   const mayEarn = Boolean(handedOver.customerId) && handedOver.pending !== 'split'
   const loyalty = useLoyaltyQualification(mayEarn ? paymentId : undefined)
@@ -96,7 +96,7 @@ function PaymentSuccess({ handOver }: { handOver: StoredHandOver }) {
   const isInFront = useIsInFront()
   useScans((code) => {
     if (!mayGoOn || step === 'part paid') return refuseScan('Not added: the last sale is not finished.')
-    takeScan(code)
+    addScan(code)
     goOn()
   }, isInFront)
   useBackAction(showsLoyalty ? handleSkipLoyaltyQualification : goOn, isInFront)

@@ -14,7 +14,7 @@ type Router = Pick<ImperativeRouter, 'canDismiss' | 'push' | 'replace'>
 export type HandOver = {
   [Field in Exclude<keyof PaymentSuccessParams, 'cartItems'>]?: string | number | boolean | null
 } & {
-  /** Or their JSON text. */
+  /** The lines, or their JSON text. */
   cartItems?: CartLine[] | string
 }
 
@@ -28,7 +28,7 @@ const paramsOf = ({ cartItems = [], ...fields }: HandOver): PaymentSuccessParams
 export function openPaymentSuccess(router: Router, handOver: HandOver): void {
   const id = saveHandOver(paramsOf(handOver))
   const route = { pathname: '/(auth)/(modals)/payment-success', params: { id } } as const
-  // It replaces the payment sheets but not the tabs: the sale screen would be built anew for every sale.
+  // Payment sheets are replaced, the tabs are not: the sale screen would be built anew for every sale.
   if (router.canDismiss()) router.replace(route)
   else router.push(route)
   appEvents.emit('PAYMENT_HANDED_OVER')

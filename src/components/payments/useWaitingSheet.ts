@@ -28,11 +28,12 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
     }
   }, [])
 
-  /** Answers false when the phone has not paid, and the sheet may be used again. By then the cashier knows why. */
+  /** Returns false when the phone has not paid, and the sheet may be used again. By then the cashier knows why. */
   async function ask(sale: PhoneSale, sendRequest: SendRequest, asksAgain: boolean): Promise<boolean> {
     const question = ++lastQuestion.current
     const isLast = () => question === lastQuestion.current
-    let [isAsked, isHandedOver] = [false, false]
+    let isAsked = false
+    let isHandedOver = false
     setAskedAt(null)
     try {
       await sendRequest(
@@ -62,7 +63,8 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
         (request) => request.sale.phone === sale.phone,
       )
       const next = mayStillPay ? MAY_STILL_PAY : isMounted.current ? '' : STILL_DUE
-      const [title, message] = ['Payment Error', reason + next]
+      const title = 'Payment Error'
+      const message = reason + next
       // Whoever has left may be serving the next customer.
       if (isMounted.current) showAlert(title, message)
       else showAlert(...(await noticeOf({ sale }, title, (payment) => `${message}\n\nIt was ${payment}.`)))

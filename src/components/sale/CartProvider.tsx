@@ -5,8 +5,8 @@ import { POSCartContext } from '@/hooks/usePOSCart'
 import { takeUpPayments } from '@/services/app/checkout/cut-off-payments'
 import { followPhoneRequests } from '@/services/app/checkout/phone-requests/follow-requests'
 import { performanceFeatures } from '@/services/app/performance-features'
-import { clearCartCheckpoint, keepCartCheckpoint } from '@/services/domain/cart/cart-checkpoint'
-import { cartOfRun, placeOf } from '@/services/domain/cart/cart-of-run'
+import { clearCartCheckpoint, startCartCheckpoints } from '@/services/domain/cart/cart-checkpoint'
+import { cartOfRun, userAndLocation } from '@/services/domain/cart/cart-of-run'
 import { followTaxes } from '@/services/domain/cart/follow-taxes'
 import { takeLeftCart } from '@/services/domain/cart/left-cart'
 import { showAlert } from '@/services/platform/device/alert'
@@ -41,18 +41,18 @@ export function POSCartProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => {
     if (!userId || !locationId) return
-    const place = placeOf(userId, locationId)
-    if (cartOfRun.place !== place) {
+    const place = userAndLocation(userId, locationId)
+    if (cartOfRun.restoredFor !== place) {
       if (!isInitialDataLoaded) return
       // Otherwise the old cart would be sold here without taxes, and out of the stock of the other location.
-      if (cartOfRun.place && cart.getState().items.length > 0) cart.getState().clearCart()
+      if (cartOfRun.restoredFor && cart.getState().items.length > 0) cart.getState().clearCart()
       // Before the payments are taken up: a sale that one of them has paid leaves the cart.
       takeLeftCart(cart, userId, locationId)
       takeUpPayments(userId, locationId, { cart, alert: showAlert })
       if (performanceFeatures.cartRecovery) discardInterruptedCart(userId, locationId)
-      cartOfRun.place = place
+      cartOfRun.restoredFor = place
     }
-    return performanceFeatures.cartRecovery ? keepCartCheckpoint(cart, userId, locationId) : undefined
+    return performanceFeatures.cartRecovery ? startCartCheckpoints(cart, userId, locationId) : undefined
   }, [cart, userId, locationId, isInitialDataLoaded])
 
   // After the effect above, which restores the split: a phone may have paid a part of it.

@@ -270,7 +270,7 @@ test.each(['Quantity', 'Unit price', 'Note'])(
   },
 )
 
-test('nor is one into the quantity of goods that are being chosen', async () => {
+test('a scan into the quantity of goods that are being chosen adds the scanned goods, and is no quantity', async () => {
   const lines = await openRegister(TABLET)
   press(/^Burger, /)
   scanInto('Quantity', '20000001')
@@ -290,7 +290,7 @@ test('the sale that is being paid does not grow, and whoever scans hears it', as
   await waitFor(() => expect(lines()).toEqual(['1 Chapati', '1 Cola']))
 })
 
-test('nor does it pay another amount when the next goods are scanned into its payment', async () => {
+test('a scan into the amount of a split payment does not change the amount', async () => {
   await openRegister(TABLET)
   press(/^Chapati, /)
   press(/^Charge /)

@@ -4,7 +4,7 @@ import { SafeAreaView } from 'react-native-safe-area-context'
 
 import { useBarcodeScans } from '@/components/item-editor/barcode-scans'
 import { useIsTopmost } from '@/components/ui/layers'
-import { takeScan, useScanIntake } from '@/components/ui/scans'
+import { addScan, useSaleScans } from '@/components/ui/scans'
 import { SuccessToast } from '@/components/ui/SuccessToast'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useIsInFront } from '@/hooks/useIsInFront'
@@ -55,9 +55,9 @@ export function Pos({ onReady }: { onReady?: () => void }) {
     setSearchText('')
     void handleBarcodeScanResult(code)
   }
-  useScanIntake(handleScan, isInFront && isTopmost)
+  useSaleScans(handleScan, isInFront && isTopmost)
   // The camera still covers the sale, so the code waits until it has closed.
-  useBarcodeScans(CAMERA_TARGET, takeScan)
+  useBarcodeScans(CAMERA_TARGET, addScan)
   const searchField = <SearchField text={searchText} onChangeText={setSearchText} onBarcode={handleScan} />
   return (
     <SafeAreaView edges={['top']} style={[styles.screen, { backgroundColor: palette.background }]}>

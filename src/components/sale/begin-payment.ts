@@ -31,8 +31,11 @@ export function findSplitFor({ id, items, amount }: Sale): SplitPayment | undefi
   return haveTicketItemsChanged(split.ctx?.cartItems ?? [], items) ? undefined : split
 }
 
-/** Asks whether an unfinished split goes on. `next` follows a drop, once the cashier has read what to give back. */
-export function askToFinish(split: SplitPayment, goOn: () => void, next?: () => void): void {
+/**
+ * Asks whether an unfinished split goes on. If it is dropped, `afterDrop` runs once the cashier has read what to give
+ * back.
+ */
+export function askToFinish(split: SplitPayment, goOn: () => void, afterDrop?: () => void): void {
   const { checkoutSessionId: splitId, ctx } = split
   const taken = paidAmountOf(split)
   const goods = (ctx?.cartItems ?? []).map(({ quantity, name }) => `${quantity} × ${name}`).join(', ')
@@ -49,8 +52,8 @@ export function askToFinish(split: SplitPayment, goOn: () => void, next?: () => 
       {
         text: 'Drop',
         style: 'destructive',
-        // `next` waits: the payment sheet would cover what is to be given back, and to whom.
-        onPress: unlessPaid(() => useSplitPaymentStore.getState().giveUp(next, splitId)),
+        // The next payment sheet would cover what is to be given back, and to whom.
+        onPress: unlessPaid(() => useSplitPaymentStore.getState().giveUp(afterDrop, splitId)),
       },
       {
         text: 'Continue',

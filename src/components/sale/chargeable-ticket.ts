@@ -56,8 +56,8 @@ export const mayChargeWhole = async ({ id, part_paid }: TicketWithItems): Promis
   !part_paid || ownSplitOf(id) !== null || confirmPartPaid('Charge', part_paid, 'another')
 
 async function findPartPaid(ticket: TicketWithItems) {
-  const own = ownSplitOf(ticket.id)
-  if (own) return { paid: paidAmountOf(own), where: 'this' }
+  const ownSplit = ownSplitOf(ticket.id)
+  if (ownSplit) return { paid: paidAmountOf(ownSplit), where: 'this' }
   const { part_paid } = (await findTicketInTime(ticket.id)) ?? ticket
   return { paid: part_paid, where: 'another' }
 }
@@ -72,7 +72,7 @@ export async function mayChangePartPaid(
   return true
 }
 
-/** Answers whether the ticket is paid or voided, and tells the cashier so. */
+/** True, with an alert, if the ticket is paid or voided. */
 export function refuseIfClosed(ticket: TicketWithItems): boolean {
   const notice = findClosureNotice(ticket)
   if (notice) showAlert(notice.title, notice.message)

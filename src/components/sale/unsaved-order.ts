@@ -7,8 +7,8 @@ export const holdsUnsavedLines = ({ items, currentTicketId, originalTicketSnapsh
   items.length > 0 && (!currentTicketId || haveTicketItemsChanged(originalTicketSnapshot, items))
 
 /**
- * Asks before unsaved lines are lost. False when the cart must stay. Otherwise call the answered function right
- * before the cart is filled or emptied: it is false if something was rung up meanwhile.
+ * Asks before unsaved lines are lost. False when the cart must stay. Otherwise returns a function to call right before
+ * the cart is filled or emptied: it returns false if something was rung up meanwhile.
  */
 export async function mayReplaceCart(cart: CartStore): Promise<false | (() => boolean)> {
   const sale = cart.getState()

@@ -1,7 +1,7 @@
 import { use, useState } from 'react'
 
 import { PickerSheet } from '@/components/ui/list/PickerSheet'
-import { isIntakeOpen, refuseScan } from '@/components/ui/scans'
+import { canAddScans, refuseScan } from '@/components/ui/scans'
 import { findModifierGroupsForItem } from '@/hooks/queries/useModifiers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { POSCartContext, usePOSCart } from '@/hooks/usePOSCart'
@@ -20,7 +20,7 @@ interface OpenChoice {
   item: CatalogItem
   /** Set when the code is that of one variation. */
   scanned?: ItemVariation
-  from: keyof typeof itemPickers
+  opens: keyof typeof itemPickers
 }
 
 const isRequired = (group: ModifierGroup) => groupRequiredMin(group) > 0
@@ -42,24 +42,24 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
   const letChoose = (item: Omit<OpenChoice, 'count'>) =>
     setOpenChoices((waiting) => [...waiting, { ...item, count: (waiting.at(-1)?.count ?? 0) + 1 }])
 
-  const findSale = () => cart.getState().getNewTicketId()
+  const readSaleId = () => cart.getState().getNewTicketId()
   /** The search may have taken its time: by now the sale is being paid, or another customer's has begun. */
-  function refuseLate({ item }: BarcodeMatch, sale: string, isPicked = false): boolean {
-    const isSameSale = sale === findSale()
-    if (isSameSale && (isPicked || isIntakeOpen())) return false
+  function refuseLate({ item }: BarcodeMatch, saleId: string, isPicked = false): boolean {
+    const isSameSale = saleId === readSaleId()
+    if (isSameSale && (isPicked || canAddScans())) return false
     refuseScan(`${item.name} was not added${isSameSale ? '. Scan it again.' : ': its sale has ended.'}`)
     return true
   }
 
-  async function take(match: BarcodeMatch, sale: string, isPicked = false) {
+  async function addMatch(match: BarcodeMatch, saleId: string, isPicked = false) {
     const { item, matchedVariation: scanned } = match
     const hasOptions = (idsWithModifiers ?? (await askOnce()))?.has(item.id)
     const mustChoose = hasOptions && (await findModifierGroupsForItem(item.id)).some(isRequired)
-    if (refuseLate(match, sale, isPicked)) return
+    if (refuseLate(match, saleId, isPicked)) return
     const [variation, ...others] = scanned ? [scanned] : activeVariationsOf(item)
     if (!variation) refuseScan('Item has no available variations')
-    else if (mustChoose) letChoose({ item, scanned: scanned ?? undefined, from: 'customize' })
-    else if (others.length > 0) letChoose({ item, from: 'choose-variation' })
+    else if (mustChoose) letChoose({ item, scanned: scanned ?? undefined, opens: 'customize' })
+    else if (others.length > 0) letChoose({ item, opens: 'choose-variation' })
     else
       tellAdded(
         item,
@@ -69,13 +69,13 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
 
   async function handleBarcodeScanResult(code: string) {
     if (!code) return
-    const sale = findSale()
+    const saleId = readSaleId()
     try {
       const found = await findScannedItems(code)
       const [first, ...others] = found
       if (!first) refuseScan('No item found matching this barcode')
-      else if (others.length === 0) await take(first, sale)
-      else if (!refuseLate(first, sale)) setOffered((waiting) => [...waiting, found])
+      else if (others.length === 0) await addMatch(first, saleId)
+      else if (!refuseLate(first, saleId)) setOffered((waiting) => [...waiting, found])
     } catch (error) {
       console.error('[POS] Error processing barcode scan:', error)
       refuseScan('Error processing barcode scan')
@@ -84,7 +84,7 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
 
   const [first] = openChoices
   const [matches] = offered
-  const Picker = first && itemPickers[first.from]
+  const Picker = first && itemPickers[first.opens]
   const picker = (
     <>
       {matches && (
@@ -95,7 +95,7 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
             label: nameOfMatch(match),
             detail: formatMoney((match.matchedVariation ?? match.item).price),
           }))}
-          onPick={(index) => void take(matches[index]!, findSale(), true)}
+          onPick={(index) => void addMatch(matches[index]!, readSaleId(), true)}
           onClose={() => setOffered(([_done, ...others]) => others)}
         />
       )}

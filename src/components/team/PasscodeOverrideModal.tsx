@@ -95,7 +95,7 @@ function PasscodePad({
             },
           ]}
         >
-          {/* The first to be offered the focus, or Enter after the last digit would press "Close". */}
+          {/* Stands first, so that it gets the focus. Otherwise Enter after the last digit would press "Close". */}
           <HardwareDigits digits={code.typed} onDigit={code.type} onDelete={code.erase} />
           <View style={[styles.header, { borderColor: palette.borderColor }]}>
             <PressableOpacity accessibilityLabel="Close" onPress={onClose} style={styles.slot}>

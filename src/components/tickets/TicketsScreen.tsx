@@ -31,7 +31,7 @@ export function TicketsScreen() {
   const [shiftHandOverVisible, setShiftHandOverVisible] = useState(false)
   const [selectedOnlineOrder, setSelectedOnlineOrder] = useState<OnlineOrder | null>(null)
   const listedOrder = board.onlineOrderList.find(({ id }) => id === selectedOnlineOrder?.id)
-  // A copy of the opened order: without a network there is no list.
+  // The opened order stays on the screen without a network, when there is no list. So its latest copy is stored here.
   if (listedOrder && listedOrder !== selectedOnlineOrder) setSelectedOnlineOrder(listedOrder)
   const [payment, setPayment] = useState<PaymentContext | null>(null)
   const isDocked = isTablet && sidebarPinned

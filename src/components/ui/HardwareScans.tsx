@@ -5,12 +5,12 @@ export interface HardwareScansProps {
   onScan: (code: string) => void
 }
 
-/** There is no event for another field giving up the focus or going away with it. */
+/** Looks regularly whether another field still has the focus: no event tells when it has lost it or is gone. */
 const FOCUS_CHECK_MS = 200
 
 /**
- * Hears a scanner while no field is being typed in. Android gives its keys to a focused text field only, and Enter to
- * whatever button has the focus: so an unseen field holds it.
+ * Hears a scanner while no field is being typed in. Android gives its keys only to a focused text field, and its Enter
+ * to a focused button. So an unseen field has the focus.
  */
 export function HardwareScans(props: HardwareScansProps) {
   const [edition, setEdition] = useState(0)

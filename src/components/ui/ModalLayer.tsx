@@ -30,8 +30,8 @@ export function ModalLayer({
   const layer = useLayer(visible && hasOverlays)
   // Android tells the modal itself of its Back.
   useBackAction(() => onRequestClose?.(), visible && Platform.OS === 'web')
-  // On Android a field beneath stays the focused one: a scanner would go unheard here, and a list would spend a
-  // tap on ending the typing.
+  // On Android a field beneath the modal keeps the focus. It would take a scanner's keys, and the first tap on a list
+  // would only end the typing there.
   useLayoutEffect(() => {
     if (visible && Platform.OS === 'android') Keyboard.dismiss()
   }, [visible])

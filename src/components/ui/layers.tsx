@@ -4,7 +4,7 @@ import { Toaster } from 'sonner-native'
 import { createStore, useStore } from 'zustand'
 
 import { HardwareScans } from './HardwareScans'
-import { hearScan, useIsScannerHeard } from './scans'
+import { deliverScan, useIsScannerHeard } from './scans'
 import { noteNewView } from './meant-press'
 import { useArrowKeys } from './useArrowKeys'
 import { useFocusMemory } from './useFocusMemory'
@@ -43,15 +43,15 @@ export function useIsTopmost(): boolean {
 const Untouchable = ({ children }: { children: ReactNode }) => <View style={styles.toast}>{children}</View>
 
 /**
- * What lies above everything: toasts, and the ear for a scanner. A modal is a window of its own that would
- * cover them and take the keys, so the root layout and every modal have a place for them, and the topmost is used.
+ * What lies above everything: toasts, and the field that listens for a scanner. A modal is a window of its own that
+ * would cover them and take the keys, so the root layout and every modal have a place for them, and the topmost is used.
  */
 export function Overlays({ layer, toastPlace }: { layer?: string; toastPlace?: ViewStyle }) {
   const isTopmost = useStore(layers, ({ open }) => open.at(-1) === layer)
   const isScannerHeard = useIsScannerHeard()
   return (
     <>
-      {isTopmost && isScannerHeard && <HardwareScans onScan={hearScan} />}
+      {isTopmost && isScannerHeard && <HardwareScans onScan={deliverScan} />}
       {isTopmost && <Toaster ToastWrapper={Untouchable} positionerStyle={toastPlace} />}
     </>
   )

@@ -7,55 +7,55 @@ import { resetAtSignOut } from '@/store/account-stores'
 
 // Codes from a hardware scanner. Each goes into a sale, waits until it can, or is refused with a sound.
 
-type Take = (code: string) => void
+type OnScan = (code: string) => void
 
-/** Those who hear the scanner, the newest last. */
-const hearers = createStore(() => ({ all: [] as Take[] }))
-/** The sale that can be added to now, if there is one. */
-let intake: Take | null = null
+/** The screens that listen to the scanner. Only the newest, the last one, gets the codes. */
+const listeners = createStore(() => ({ all: [] as OnScan[] }))
+/** Adds a code to the sale on the screen. Null while there is none, or something covers it. */
+let addToSale: OnScan | null = null
 const waiting: string[] = []
 resetAtSignOut(() => waiting.splice(0))
 
-export const useIsScannerHeard = (): boolean => useStore(hearers, ({ all }) => all.length > 0)
+export const useIsScannerHeard = (): boolean => useStore(listeners, ({ all }) => all.length > 0)
 
-export const hearScan: Take = (code) => hearers.getState().all.at(-1)?.(code)
+export const deliverScan: OnScan = (code) => listeners.getState().all.at(-1)?.(code)
 
-/** For a screen that scans are meant for, also while a modal lies over it. */
-export function useScans(onScan: Take, isActive: boolean): void {
-  const hear = useEffectEvent(onScan)
+/** Gets the scanner's codes for a screen, also while a modal lies over it. */
+export function useScans(onScan: OnScan, isActive: boolean): void {
+  const handle = useEffectEvent(onScan)
   useEffect(() => {
     if (!isActive) return
-    const hearer: Take = (code) => hear(code)
-    hearers.setState(({ all }) => ({ all: [...all, hearer] }))
-    return () => hearers.setState(({ all }) => ({ all: all.filter((other) => other !== hearer) }))
+    const listener: OnScan = (code) => handle(code)
+    listeners.setState(({ all }) => ({ all: [...all, listener] }))
+    return () => listeners.setState(({ all }) => ({ all: all.filter((other) => other !== listener) }))
   }, [isActive])
 }
 
-function openIntake(take: Take): () => void {
-  intake = take
-  for (const code of waiting.splice(0)) take(code)
+function openSale(add: OnScan): () => void {
+  addToSale = add
+  for (const code of waiting.splice(0)) add(code)
   return () => {
-    if (intake === take) intake = null
+    if (addToSale === add) addToSale = null
   }
 }
 
-/** While it is open, scans go into this sale, beginning with those that waited. */
-export function useScanIntake(onScan: Take, isOpen: boolean): void {
-  const take = useEffectEvent(onScan)
-  useEffect(() => (isOpen ? openIntake((code) => take(code)) : undefined), [isOpen])
+/** While it is open, `addScan` adds to this sale, beginning with the codes that waited. */
+export function useSaleScans(onScan: OnScan, isOpen: boolean): void {
+  const add = useEffectEvent(onScan)
+  useEffect(() => (isOpen ? openSale((code) => add(code)) : undefined), [isOpen])
 }
 
-export const isIntakeOpen = (): boolean => intake !== null
+export const canAddScans = (): boolean => addToSale !== null
 
-/** False when it waits for the next sale that can be added to. */
-export function takeScan(code: string): boolean {
-  if (!intake) waiting.push(code)
-  else intake(code)
-  return intake !== null
+/** Adds the code to the open sale. False when none is open: the code then waits for the next one. */
+export function addScan(code: string): boolean {
+  if (!addToSale) waiting.push(code)
+  else addToSale(code)
+  return addToSale !== null
 }
 
-export function takeScanLater(code: string): void {
-  if (!takeScan(code)) showToast('Scanned. It is added when this is closed.')
+export function addScanLater(code: string): void {
+  if (!addScan(code)) showToast('Scanned. It is added when this is closed.')
 }
 
 /** A sound, for somebody who does not look at the screen, and a message that does not stop the next scan. */

@@ -4,8 +4,8 @@ import { useOnReconnect } from '@/hooks/useOnReconnect'
 import { queryConfigs } from '@/services/platform/query-client'
 
 /**
- * Floors and tables rarely change, so their lists are not read again for each screen. Two kinds are: a list that a write
- * has outdated, and an empty one, since the device may have been offline without copies.
+ * Floors and tables rarely change, so their lists are not read again for each screen. There are two exceptions: a list
+ * that a write has outdated, and an empty one, since the device may have been offline without copies.
  */
 export function useFloorPlanList<Row>(
   queryKey: QueryKey,

@@ -10,8 +10,8 @@ import { useTaxes } from './useTaxes'
 type Owing = Pick<ListedTicket, 'status' | 'total_amount' | 'discount_amount' | 'items'>
 
 /**
- * What the tickets' bills and their charges come to, together. A closed ticket keeps its stored total: taxes may have
- * changed since.
+ * What these tickets come to together, as on their bills and at their charge. A closed ticket keeps its stored total:
+ * taxes may have changed since.
  */
 export function useAmountDue(...tickets: Owing[]): number {
   // Read again only when they are stale, since every card of the board asks.

@@ -32,11 +32,11 @@ function useScope() {
 }
 
 /** Copies the shown rows into the store. A late answer for another filter or location is not shown, and not copied. */
-function useMirror<Rows>(query: UseQueryResult<Rows>, keep: (rows: Rows) => void) {
+function useMirror<Rows>(query: UseQueryResult<Rows>, copy: (rows: Rows) => void) {
   const { data } = query
   useEffect(() => {
-    if (data) keep(data)
-  }, [data, keep])
+    if (data) copy(data)
+  }, [data, copy])
   return query
 }
 

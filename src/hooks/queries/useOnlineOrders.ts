@@ -60,7 +60,7 @@ export function useOnlineOrders({ dateFrom = null, dateTo = null }: OnlineOrderF
   useEffect(() => {
     if (wasOnline.current === online) return
     wasOnline.current = online
-    // Reset, not removed: other screens with this list would go on watching an entry that no refresh reaches.
+    // Reset, not removed: other screens would go on watching the removed list, which no refresh reaches.
     void queryClient.resetQueries({ queryKey: keys.list(locationId) })
     if (!online) queryClient.setQueryData([...keys.list(locationId), dateFrom, dateTo], [])
   }, [online, locationId, dateFrom, dateTo])
@@ -120,14 +120,14 @@ export function useConvertOnlineOrderToTicket() {
   const { ownerId, locationId, memberId, memberName } = useOrderScope()
   return useWrite({
     async write(order: OnlineOrder) {
-      const isUnheard = order.status === 'NEW' || isClaimedHere(order)
+      const isNewToKitchen = order.status === 'NEW' || isClaimedHere(order)
       const conversion = await onlineOrderService.convertOnlineOrderToTicket(order, {
         businessOwnerId: required(ownerId),
         locationId,
         createdBy: memberId,
         assignedTo: memberId,
       })
-      return { ...conversion, isForKitchen: isUnheard && !conversion.alreadyConverted }
+      return { ...conversion, isForKitchen: isNewToKitchen && !conversion.alreadyConverted }
     },
     isRepeatable: true,
     // No register prints an order by itself once it is converted, nor one that several locations sell: print it here.

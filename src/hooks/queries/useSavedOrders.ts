@@ -55,7 +55,7 @@ export function useSavedOrders(status: TicketStatus, viewer: { seesAll: boolean;
     if (online && isFromDevice) void reread()
   }, [online, isFromDevice, reread])
 
-  /** From the first page on: a long scroll is not read again. */
+  /** Reads the first page again, and drops the others: after a long scroll they would take many requests. */
   function refetch() {
     if (online) queryClient.setQueryData(queryKey, firstOf)
     return reread()

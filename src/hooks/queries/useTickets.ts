@@ -37,7 +37,7 @@ function required(ownerId: string | null): string {
 
 // Lists with their lines
 
-/** Not the lists that a screen shows: it would go on watching an entry that no refresh reaches. */
+/** Removes the lists that no screen shows. A screen would go on watching a removed list, which no refresh reaches. */
 function invalidateTicketQueriesForModeSwitch() {
   const predicate = (query: Query) => query.getObserversCount() === 0
   for (const queryKey of [tickets.lists(), tickets.stats()])
@@ -62,7 +62,7 @@ function useTicketList(
     enabled: Boolean(ownerId) && isShown,
   })
 
-  // After the query's own effects: only then does it no longer watch the list of the previous mode.
+  // An effect below the query's own: by then, this screen no longer watches the list of the previous mode.
   const wasOnline = useRef(online)
   useEffect(() => {
     if (wasOnline.current !== online) invalidateTicketQueriesForModeSwitch()

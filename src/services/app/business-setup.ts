@@ -1,5 +1,5 @@
 import { decidePosPolicyAtReady, preparePosPolicy } from '@/services/app/pos-policy-service/checks'
-import { foundFirstLocation } from '@/services/domain/location-service/changes'
+import { createFirstLocation } from '@/services/domain/location-service/changes'
 import {
   getProfile,
   initializeNewUser,
@@ -64,7 +64,7 @@ async function makeOwner(userId: string, { username }: ProfileChanges, passcode:
 /** Returns the id of the first location. */
 async function foundBusiness(userId: string, record: ProfileChanges, ownerPasscode: string): Promise<string> {
   const [location] = await Promise.all([
-    foundFirstLocation(userId, record),
+    createFirstLocation(userId, record),
     makeOwner(userId, record, ownerPasscode),
   ])
   // A start before the wizard may have stored the owner on this device with a random PIN: this read replaces it.

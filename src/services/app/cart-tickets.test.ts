@@ -376,7 +376,7 @@ describe('paying', () => {
   test.each([
     { ticket: 'unchanged here', change: async () => undefined },
     { ticket: 'with unsent changes', change: () => updateTicket(cart, table) },
-  ])('leaves on a ticket $ticket the total that was paid', async ({ change }) => {
+  ])('gives a ticket $ticket the total that was paid', async ({ change }) => {
     const id = await saveAndRecall()
     const { items } = sale()
     goOffline()
@@ -386,7 +386,7 @@ describe('paying', () => {
     expect(await completed(id)).toMatchObject({ total_amount: 2360 })
   })
 
-  test('an earlier split to its end leaves alone a ticket to which the same item was added', async () => {
+  test("the last part of an earlier customer's split leaves alone a ticket with the same item", async () => {
     const { items } = sale()
     useSplitPaymentStore.getState().startEqual(2000, 2, { cartItems: items })
     await pay({ pending: 'split' })

@@ -101,7 +101,7 @@ function ticketOf(sale: POSCart, request: TicketRequest, id: string, userId: str
   }
 }
 
-/** More of a line, or another note, is new work for the kitchen. What was left alone stays served. */
+/** More of a dish, or another note, is new work for the kitchen. A line without such a change stays served. */
 const isAsOrdered = (line: CartLine, saved: TicketLineSnapshot) =>
   line.quantity <= saved.quantity &&
   (line.note ?? '') === (saved.note ?? '') &&
@@ -145,7 +145,10 @@ async function tellKitchenDisplays(ticket: TicketSaveInput & { createdAt: string
   void sendKdsTicketPush({ userId, locationId, ticketId, ticketName })
 }
 
-/** If the browser page is closed after the device has stored the order, the order is taken out of the saved cart. */
+/**
+ * A browser page that is closed leaves its cart to the next page. Once the device has stored the order, it is taken out of
+ * the cart first: otherwise it would be ordered again.
+ */
 async function storeFrom(
   cart: CartStore,
   items: CartLine[],

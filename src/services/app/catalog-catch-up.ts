@@ -3,23 +3,25 @@ import { pause } from '@/utils/time'
 import { refreshAndPublishCatalogSnapshot } from './catalog-snapshot-runtime'
 import { catalogReadsBegun, findLastCatalogRead, whenCatalogReadEnded } from './catalog-snapshot-service'
 
-// A catalog is megabytes of mobile data: it is only read when something may have changed since the last read began.
+// A whole catalog is megabytes of mobile data, and over a slow line even its changes take seconds. So it is read only
+// when something may have changed since the last read began.
 
 /** The feed starts when the sale screen is open, which takes this long at most. */
 const FEED_WAIT_MS = 10_000
 /** A read this recent is enough while the feed is live. Later, the feed's connection may have died unnoticed. */
 const SAME_OCCASION_MS = 30_000
-/** The feed tells of a write a moment after its answer, and collects for 250 ms. */
+/** The feed tells of a write a moment after the write's answer, and collects changes for 250 ms. */
 const QUIET_MS = 750
 const MOST_QUIET_WAITS = 20
 const LOOK_MS = 50
 
 type Refresh = (userId: string, locationId: string) => Promise<unknown>
 
-/** Reads the catalog, unless a read after the first `begun` ones has succeeded. */
-async function readAfter(begun: number, userId: string, locationId: string, refresh: Refresh) {
+/** Reads are numbered. Reads the catalog, unless one with a higher number than `outdatedRead` has succeeded. */
+async function readIfOutdated(outdatedRead: number, userId: string, locationId: string, refresh: Refresh) {
   await whenCatalogReadEnded(userId, locationId)
-  if ((findLastCatalogRead(userId, locationId)?.number ?? 0) <= begun) await refresh(userId, locationId)
+  if ((findLastCatalogRead(userId, locationId)?.number ?? 0) <= outdatedRead)
+    await refresh(userId, locationId)
 }
 
 /** What the catalog's change feed knows. */
@@ -29,8 +31,8 @@ interface Watch {
   isLive: boolean
   /** Counts the bursts that asked for a refresh. */
   requests: number
-  /** The number of reads begun before the last request: they may have missed its change. */
-  outdatedReads: number
+  /** The number of the last read that began before the last request, and may have missed the change. */
+  outdatedRead: number
   /** Never throws. */
   answer: () => Promise<void>
 }
@@ -46,9 +48,9 @@ export function watchCatalog(userId: string, locationId: string, refresh: Refres
     locationId,
     isLive: false,
     requests: 0,
-    outdatedReads: -1,
+    outdatedRead: -1,
     answer: () =>
-      readAfter(watch.outdatedReads, userId, locationId, async () => {
+      readIfOutdated(watch.outdatedRead, userId, locationId, async () => {
         if (isWanted()) await refresh(userId, locationId)
       }).catch((error) => console.warn('[CatalogRealtime] Catalog refresh failed:', error)),
   }
@@ -57,7 +59,7 @@ export function watchCatalog(userId: string, locationId: string, refresh: Refres
     setLive: (isLive: boolean) => void (watch.isLive = isLive),
     requestRefresh() {
       watch.requests++
-      watch.outdatedReads = catalogReadsBegun()
+      watch.outdatedRead = catalogReadsBegun()
     },
     /** Makes the refresh that is owed, also one that failed before. */
     answer: async () => (isWanted() ? watch.answer() : undefined),
@@ -88,21 +90,21 @@ async function waitForQuiet(): Promise<void> {
  * one read. It waits until the feed is live, or changes just before that would be missed. Rejects when the read fails.
  */
 export async function catchUpCatalog(userId: string, locationId: string): Promise<void> {
-  const begunBefore = catalogReadsBegun()
+  const readBefore = catalogReadsBegun()
   const feed = await waitForLiveFeed(userId, locationId)
   // The feed must first have told of the writes under `holdCatalogRefreshes`, or they would ask for a second read.
   if (feed && holds > 0) await waitForQuiet()
   const age = Date.now() - (findLastCatalogRead(userId, locationId)?.endedAt ?? 0)
   const isSameOccasion = feed && age >= 0 && age < SAME_OCCASION_MS
-  const outdated = Math.max(feed?.outdatedReads ?? 0, isSameOccasion ? 0 : begunBefore)
-  await readAfter(outdated, userId, locationId, refreshAndPublishCatalogSnapshot)
+  const outdatedRead = Math.max(feed?.outdatedRead ?? 0, isSameOccasion ? 0 : readBefore)
+  await readIfOutdated(outdatedRead, userId, locationId, refreshAndPublishCatalogSnapshot)
 }
 
 /** For the end of work under `holdCatalogRefreshes`: reads its result, so that the feed need not. Can reject. */
 export async function readOwnChanges(userId: string, locationId: string): Promise<void> {
-  const begunBefore = catalogReadsBegun()
+  const readBefore = catalogReadsBegun()
   await waitForQuiet()
-  await readAfter(begunBefore, userId, locationId, refreshAndPublishCatalogSnapshot)
+  await readIfOutdated(readBefore, userId, locationId, refreshAndPublishCatalogSnapshot)
 }
 
 /**

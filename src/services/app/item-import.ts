@@ -8,7 +8,7 @@ import {
   storeRows,
 } from '@/services/domain/item-import/store-rows'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
-import { againWithoutAnswer } from '@/services/domain/shared/backend-reads'
+import { retryWithoutAnswer } from '@/services/domain/shared/backend-reads'
 import { randomUUID } from '@/services/platform/device/random'
 import { isOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
@@ -33,10 +33,10 @@ async function findPlace() {
   return { userId: data.user.id, locationId }
 }
 
-/** The backend then refuses the rest of an import that another register had begun. What it has stored is read next. */
+/** Ends an import of another register: the backend refuses the rest of it. What that has stored so far is read next. */
 async function begin(locationId: string): Promise<string> {
   const run = randomUUID()
-  await againWithoutAnswer(() =>
+  await retryWithoutAnswer(() =>
     supabase.rpc('begin_item_import', { p_location_id: locationId, p_run: run }).throwOnError(),
   )
   return run
@@ -46,7 +46,7 @@ async function begin(locationId: string): Promise<string> {
 async function replaceItems(oldIds: string[], newIds: string[], run: string) {
   const ids = { p_old_ids: oldIds, p_new_ids: newIds }
   const request = () => supabase.rpc('replace_items', { ...ids, p_run: run }).throwOnError()
-  await againWithoutAnswer(request).catch((error) => {
+  await retryWithoutAnswer(request).catch((error) => {
     console.error('[ItemImport] The old items could not be replaced:', error)
     throw isCutOff(error) ? error : new Error('Could not clear existing items before import')
   })

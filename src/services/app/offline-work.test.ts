@@ -101,7 +101,7 @@ const edits = (time: string, fields: object) => () =>
     ),
   )
 
-/** As where the tracking of a stock begins. */
+/** A count that is sent as an edit of the variation, as when the tracking of its stock begins. */
 const counts = (time: string, stock_quantity: number) => edits(time, { stock_quantity })
 
 const recounts = (time: string, counted: number) => () =>
@@ -348,7 +348,7 @@ describe('a sale that names records made offline', () => {
     expect(await read()).toEqual([linked])
   })
 
-  test('is neither stopped nor sent again and again by one that is refused for good', async () => {
+  test('is sent, and then left alone, although one of these records is refused for good', async () => {
     const { read, linked } = await sellToStrangers()
     await safeExecuteQuery("UPDATE offline_shift_logs SET location_id = 'no id'")
     await failWith(503, 'customers')

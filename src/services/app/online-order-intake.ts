@@ -30,7 +30,7 @@ interface IntakeListeners {
   onPrintFailed: (order: OnlineOrder) => void
   /** Once for an order. It waits for the staff, or for a payment that succeeds. */
   onPaymentFailed: (order: OnlineOrder) => void
-  /** Once for an order, which was paid and will not print. It waits for the staff, or for its items to be sold again. */
+  /** Once for a paid order with items that are no longer sold. It waits for the staff, or for these items to be back. */
   onItemsMissing: (order: OnlineOrder) => void
   /** Once for an order of which other locations sell a part. It waits for the staff: a kitchen cooks only its own. */
   onSoldElsewhere: (order: OnlineOrder) => void
@@ -49,7 +49,7 @@ export const announceOnlineOrder = ({ id, customer_name, line_items, created_at 
     })),
   })
 
-const findOthers = () =>
+const findPrintingElsewhere = () =>
   findKitchenPrinting(useLocationStore.getState().currentLocation?.id, PATIENCE_MS).catch(() => null)
 
 /** False when somebody has to tell the kitchen. Without a printer, another register may print for this one. */
@@ -60,7 +60,7 @@ export async function printConversion(
 ): Promise<boolean> {
   try {
     if (!(await OnlineOrderAutoPrinter.hasPrinter()))
-      return (await findOthers())?.printsReceivedTickets ?? false
+      return (await findPrintingElsewhere())?.printsReceivedTickets ?? false
     const context = { ticketId, ticketCode, teamMemberName }
     await OnlineOrderAutoPrinter.printOnlineOrder(order, printItems, context)
     return true
@@ -107,7 +107,10 @@ export function createOnlineOrderIntake({ onConverted, onPrintFailed, ...listene
     // Not awaited: it lasts until somebody answers the device's question whether the app may notify.
     if (order.status === 'NEW') void announceOnlineOrder(order)
     // The register that converts an order prints it. One without a printer converts it only if no other can print it.
-    if (!(await OnlineOrderAutoPrinter.hasPrinter()) && (await findOthers())?.printsWebOrders !== false)
+    if (
+      !(await OnlineOrderAutoPrinter.hasPrinter()) &&
+      (await findPrintingElsewhere())?.printsWebOrders !== false
+    )
       return tryLater(order, RETRY_MS)
     try {
       const conversion = await onlineOrderService.convertOnlineOrderToTicket(order, {

@@ -21,7 +21,7 @@ type NewIngredient = Pick<Ingredient, 'id' | 'name' | 'description' | 'cost' | '
 
 /**
  * The stock starts at what was bought. Sent again with the same id, the ingredient is stored once, as it was last
- * entered. This then gives nothing: read the list.
+ * entered. This then returns nothing: read the list.
  */
 export async function createIngredient(fields: NewIngredient): Promise<Ingredient | undefined> {
   const row = { ...fields, current_stock: fields.quantity, user_id: await requireUserId(), is_active: true }
@@ -55,7 +55,7 @@ interface Adjustment {
   notes?: string
 }
 
-/** Gives the stock that is there now. */
+/** Returns the stock that is there now. */
 export async function adjustIngredientStock({
   id,
   recipeId,

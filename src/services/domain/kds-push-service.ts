@@ -16,7 +16,7 @@ export const broadcastTicketCreated = (ticket: {
   createdAt: string
 }) => sendBroadcast(channelOf(ticket.locationId), 'ticket_created', ticket)
 
-/** Gives the function that ends this. */
+/** Returns the function that ends this. */
 export const subscribeToTicketCreated = (locationId: LocationId, onCreated: () => void): (() => void) =>
   followBroadcast(channelOf(locationId), 'ticket_created', () => onCreated())
 

@@ -121,7 +121,7 @@ async function addTaxItems(taxId: string, { applyToAll, itemIds = [] }: TaxInput
   return links
 }
 
-async function keepTax(row: StoredTax, links: readonly TaxItem[]): Promise<Tax> {
+async function cacheTax(row: StoredTax, links: readonly TaxItem[]): Promise<Tax> {
   const tax = normalizeTaxRow(row)
   await replaceCopies('pos_tax_items', links, { where: 'tax_id = ?', values: [tax.id] })
   await cacheRows('pos_taxes', [tax])
@@ -149,7 +149,7 @@ export async function createTax(input: TaxInput, id: string = generateUUID()): P
   return createWhole('pos_taxes', id, async () => {
     const { data } = await supabase.from('pos_taxes').insert(row).select().maybeSingle().throwOnError()
     if (!data) throw new Error('Failed to create tax')
-    return keepTax(data, await addTaxItems(id, input, now))
+    return cacheTax(data, await addTaxItems(id, input, now))
   })
 }
 

@@ -46,14 +46,15 @@ export function readBackendClockAhead(): number {
     kvStorage.setJSON(KEY, { ahead: 0, answeredAt: now })
     return 0
   }
-  const writtenAt = answeredAt + ahead
-  if (now < answeredAt && writtenAt - now > SET_WITHIN_MS) {
+  const lastBackendTime = answeredAt + ahead
+  if (now < answeredAt && lastBackendTime - now > SET_WITHIN_MS) {
     const resetAt = Math.min(now, heard.resetAt ?? now)
     if (resetAt !== heard.resetAt) kvStorage.setJSON(KEY, { ...heard, resetAt })
-    return writtenAt - resetAt
+    return lastBackendTime - resetAt
   }
   if (heard.resetAt) kvStorage.setJSON(KEY, { ahead, answeredAt })
-  const isSetRight = now < answeredAt || (ahead > DAY_MS && now >= writtenAt)
+  // The clock was fast and shows less than at the last answer, or it was days behind and has caught up.
+  const isSetRight = now < answeredAt || (ahead > DAY_MS && now >= lastBackendTime)
   return isSetRight ? 0 : ahead
 }
 

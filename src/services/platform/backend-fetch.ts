@@ -1,7 +1,7 @@
 import { createTurns } from '@/utils/turns'
 
 import { heedBackendTime } from './backend-clock'
-import { endsSession, isOfPlatform, sayWhyClosed } from './closed-project'
+import { endsSession, isPlatformRefusal, sayWhyClosed } from './closed-project'
 import { fetchWhole, REQUESTS_AT_ONCE } from './device/http'
 import { doubtBackend, noteAnswer } from './device/network-state'
 import { isWebPage } from './web-page'
@@ -15,7 +15,7 @@ const SLOW_MS = 3000
  * wait behind them. So they leave two free for orders, sales and what the kitchen is to cook.
  */
 const takeTurn = createTurns(REQUESTS_AT_ONCE - 2)
-const FIRST = /\/(rpc\/(?!online_orders|sum_|catalog_changes|get_)|ticket_rounds)/
+const URGENT = /\/(rpc\/(?!online_orders|sum_|catalog_changes|get_)|ticket_rounds)/
 
 /**
  * A note with a zero character or half an emoji makes the database refuse the whole sale, at every try. So these are
@@ -63,9 +63,9 @@ export const backendFetch: typeof fetch = async (input, init) => {
       timers = [setTimeout(giveUp, limit), setTimeout(() => doubtBackend(startedAt), SLOW_MS)]
       return fetchWhole(input, { ...init, body, signal: abort.signal })
     }
-    const goesFirst = !isOfDatabase || FIRST.test(address)
-    const response = await (goesFirst ? send() : takeTurn(send))
-    const isClosed = await isOfPlatform(response, init?.method)
+    const isUrgent = !isOfDatabase || URGENT.test(address)
+    const response = await (isUrgent ? send() : takeTurn(send))
+    const isClosed = await isPlatformRefusal(response, init?.method)
     if (response.status >= 500 || isWebPage(response) || isClosed) doubtBackend()
     else noteAnswer()
     if (isWebPage(response)) throw noAnswer()

@@ -32,8 +32,8 @@ async function lookAtBackend(): Promise<Look> {
 
 /**
  * Tells whether the backend can be reached. Every answer to the register proves that it can. So this looks only when
- * none has come for a minute, or when `doubt` is called. While the backend is out of reach it looks every three
- * seconds, without waiting for the earlier looks, which hang on a dead line. The first one answered counts.
+ * none has come for a minute, or when `doubt` is called. While the backend is out of reach it looks every two seconds,
+ * without waiting for the earlier looks, which hang on a dead line. The first one answered counts.
  */
 export function createBackendWatch(onChange: (state: NetworkState) => void, look = lookAtBackend) {
   let state: NetworkState = { isConnected: null, isInternetReachable: null }

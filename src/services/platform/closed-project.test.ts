@@ -1,4 +1,4 @@
-import { endsSession, isOfPlatform, readLook, sayWhyClosed } from './closed-project'
+import { endsSession, isPlatformRefusal, readLook, sayWhyClosed } from './closed-project'
 
 test.each([
   { why: 'an overdue bill', status: 402, body: { message: 'Project is restricted' }, isClosed: true },
@@ -15,7 +15,7 @@ test.each([
   { why: 'success', status: 200, body: [], isClosed: false },
 ])('$status of $why: is it the platform? $isClosed', async ({ status, body, method, isClosed }) => {
   const answer = new Response(body && JSON.stringify(body), { status })
-  expect(await isOfPlatform(answer, method)).toBe(isClosed)
+  expect(await isPlatformRefusal(answer, method)).toBe(isClosed)
   if (body) expect(await answer.json()).toEqual(body)
 })
 

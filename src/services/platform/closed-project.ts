@@ -23,7 +23,7 @@ const readRefusal = async (response: Response): Promise<Record<string, unknown>>
   ) as Record<string, unknown>
 
 /** Whether the hosting platform refused the request, before any service of the backend saw it. */
-export async function isOfPlatform(response: Response, method = 'GET'): Promise<boolean> {
+export async function isPlatformRefusal(response: Response, method = 'GET'): Promise<boolean> {
   const { status } = response
   if (status < 400 || status > 499 || isWebPage(response)) return false
   if (status === 402) return true

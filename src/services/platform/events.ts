@@ -100,7 +100,10 @@ export interface AppEvents extends RecoveryEvents {
   }
   /** A member was created or edited. */
   TEAM_MEMBER_CHANGED: undefined
-  /** The sale that a phone has paid, or a part of it, on another register or after nobody waited any more. */
+  /**
+   * A phone has paid this sale or a part of it while no sheet waited for the phone, or another register has closed its
+   * ticket. Any sheet that still charges the sale closes.
+   */
   PAID_IN_BACKGROUND: string | null
   /**
    * A payment was taken and goes to the screen that records it. What is charged next is another sale, or the next

@@ -4,7 +4,7 @@ import { randomBytes } from './device/random'
 import { secureStore } from './device/secure-store'
 import { createTaskQueue } from './device/task-queue'
 
-const report = (text: string) => (error: unknown) => {
+const logAndThrow = (text: string) => (error: unknown) => {
   console.error(text, error)
   throw error
 }
@@ -37,7 +37,7 @@ export const LargeSecureStore = {
       try {
         const ciphertext = await asyncStore.getItem(name)
         if (ciphertext === null) return null
-        return await decryptText(name, ciphertext).catch(report('Error decrypting data:'))
+        return await decryptText(name, ciphertext).catch(logAndThrow('Error decrypting data:'))
       } catch (error) {
         console.error('Error in getItem:', error)
         return null
@@ -47,13 +47,13 @@ export const LargeSecureStore = {
   setItem: (name: string, text: string): Promise<void> =>
     inTurn(async () => {
       const keyBefore = await secureStore.getItem(name)
-      const ciphertext = await encryptText(name, text).catch(report('Error encrypting data:'))
+      const ciphertext = await encryptText(name, text).catch(logAndThrow('Error encrypting data:'))
       try {
         await asyncStore.setItem(name, ciphertext)
       } catch (error) {
         // On a full disk the earlier session is still stored. Without its key the user would be signed out.
         if (keyBefore) await secureStore.setItem(name, keyBefore)
-        report('Error setting item:')(error)
+        logAndThrow('Error setting item:')(error)
       }
     }),
 

@@ -37,9 +37,9 @@ function connect(url: string, key: string, auth: Auth, transport?: unknown) {
    */
   const fetchAsUser: typeof fetch = async (input, init) => {
     const headers = new Headers(init?.headers)
-    const isStranger =
+    const lacksSession =
       headers.get('Authorization') === `Bearer ${key}` && !String(input).includes('/auth/v1/')
-    if (!isStranger || !(await auth.storage.getItem(client.auth['storageKey'])))
+    if (!lacksSession || !(await auth.storage.getItem(client.auth['storageKey'])))
       return backendFetch(input, init)
     // The caller may have stopped waiting while the client tried to renew the session.
     if (init?.signal?.aborted || !(await mayDeviceBeOnline())) throw noAnswer()

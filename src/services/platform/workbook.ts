@@ -57,9 +57,11 @@ function toCell(value: Cell | Date, format?: NumberFormat): CellObject | Cell {
   return { t: 'n', v: value, z: patternOf(value, format) }
 }
 
-const [NARROWEST, WIDEST] = [8, 60]
+/** The least and the most width of a column, in characters. */
+const NARROWEST = 8
+const WIDEST = 60
 
-/** The width of a column, in characters. */
+/** How many characters the cell takes. */
 function widthOf(value: Cell | Date, format?: NumberFormat): number {
   if (value instanceof Date) return 'yyyy-mm-dd hh:mm'.length
   if (typeof value !== 'number' || !format) return String(value ?? '').length

@@ -39,7 +39,7 @@ const toBackendRow = (row: Row): Row =>
       .map(([column, value]) => [column, toBackendValue(column, value)]),
   )
 
-/** The new row as it was made. The device's copy adds missing columns, but later edits of it wait in the queue. */
+/** The row as it was made, without later edits: these wait in the queue. Columns that it lacks come from the device. */
 async function completeNewRow({ table_name, record_id }: SyncQueueItem, queued: Row): Promise<Row> {
   // Not the stock: later sales have lowered it here, and their movements lower it on the backend.
   const { stock_quantity: _, ...local } = (await getRecordById(table_name, record_id)) ?? {}

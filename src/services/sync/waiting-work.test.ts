@@ -1,7 +1,7 @@
 import { signInNewOwner } from '@test/owner-session'
 import { aTicket } from '@test/tickets'
 
-import { keepTicketCompletion } from '@/services/domain/ticket-service/completion'
+import { storeTicketCompletion } from '@/services/domain/ticket-service/completion'
 import { keepChange } from '@/services/domain/ticket-service/outbox'
 import { insertRecord } from '@/services/platform/database/records'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -22,7 +22,7 @@ async function payTicket() {
   const ticket = aTicket({ user_id })
   await supabase.rpc('save_ticket_with_items', { p_ticket: ticket, p_items: [] }).throwOnError()
   await writeTransaction((tx) =>
-    keepTicketCompletion(tx, { ticketId: ticket.id, paymentId: 1, completedBy: null }),
+    storeTicketCompletion(tx, { ticketId: ticket.id, paymentId: 1, completedBy: null }),
   )
 }
 

@@ -50,8 +50,11 @@ export function CategoryActions({ category, noun, itemCount, disabled, onDelete 
   ]
 
   function move(parent: Category | null) {
-    const [loaded, changed] = [{ parent_id: category.parent_id }, { parent_id: parent?.id ?? null }]
-    if (may('update')) update.mutate({ id: category.id, edit: { loaded, changed } })
+    const edit = {
+      loaded: { parent_id: category.parent_id },
+      changed: { parent_id: parent?.id ?? null },
+    }
+    if (may('update')) update.mutate({ id: category.id, edit })
   }
 
   function remove(fate: ItemsFate) {

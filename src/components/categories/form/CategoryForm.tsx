@@ -27,7 +27,7 @@ interface CategoryFormProps {
   /** Shown under the name. */
   error?: string
   onNameChange?: () => void
-  /** Answers false to keep the form open. */
+  /** False keeps the form open. */
   onSave: (values: CategoryValues) => Promise<unknown>
   onClose: () => void
   /** Below the fields. */

@@ -14,7 +14,7 @@ export const valuesOf = (category: Partial<Category> = {}): CategoryValues => ({
   department_id: category.department_id ?? null,
 })
 
-/** Answers false, which keeps a form open. */
+/** Returns false, which keeps a form open. */
 export function alertFailure(verb: 'create' | 'update' | 'delete', error: unknown): false {
   showAlert('Error', `Failed to ${verb} category: ${reasonOf(error)}`)
   return false

@@ -167,7 +167,8 @@ export function followVariations(
   next: readonly VariationDraft[],
   { isRoute }: ItemFormKind,
 ): Partial<ItemFormValues> {
-  const [before, lead] = [findDefault(shown), findDefault(next)]
+  const before = findDefault(shown)
+  const lead = findDefault(next)
   if (!lead) return { variations: [] }
   const fieldsBefore = before && fieldsOf(before)
   // A field whose value stays the same keeps its text as it was typed.

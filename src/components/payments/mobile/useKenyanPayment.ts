@@ -38,7 +38,7 @@ function findObjection(phone: string, isOnline: boolean): [title: string, messag
   ]
 }
 
-/** "Initiate Payment". It runs to its end when the sheet is closed meanwhile, and stays busy unless it fails. */
+/** For the "Initiate Payment" button, which is busy until the payment has failed. A closed sheet does not stop it. */
 export function useKenyanPayment({ provider, onSuccess, ...context }: KenyanPaymentProps) {
   const isOnline = useIsOnline()
   const { isBusy, payOnce, allowAgain } = usePayOnce()
@@ -52,7 +52,7 @@ export function useKenyanPayment({ provider, onSuccess, ...context }: KenyanPaym
   async function pay(phone: string, asksAgain = false) {
     const method = kenyanProviderName(provider)
     const sale = { ...context, phone, paymentType: method, paymentMethod: method }
-    const sendRequest = (...at: [Till, WaitingSheet]) => payByKenyanPhone(sale, provider, ...at)
+    const sendRequest = (till: Till, sheet: WaitingSheet) => payByKenyanPhone(sale, provider, till, sheet)
     if (!(await ask(sale, sendRequest, asksAgain))) allowAgain()
   }
 

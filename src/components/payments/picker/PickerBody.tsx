@@ -36,7 +36,7 @@ export function PickerBody({ view, sale, amount, navigateInPlace, onClose }: Pic
   const startByAmount = useSplitPaymentStore((split) => split.startByAmount)
   const { payOnce } = usePayOnce()
   const payment = { ...sale, amount }
-  const inPlace = { ...payment, contentOnly: true, onClose }
+  const sheetProps = { ...payment, contentOnly: true, onClose }
 
   const payCash = () => {
     paymentTrace('open_cash', { amount })
@@ -88,14 +88,14 @@ export function PickerBody({ view, sale, amount, navigateInPlace, onClose }: Pic
     case 'more':
       return (
         <MorePaymentMethodsModal
-          {...inPlace}
+          {...sheetProps}
           onSelectRoute={(_route, { paymentType }) => payByHand(String(paymentType))}
         />
       )
     case 'provider':
       return (
         <PaymentProviderSelectionModal
-          {...inPlace}
+          {...sheetProps}
           paymentCategory={view.paymentCategory}
           providers={view.providers}
           onSelect={(paymentType) => navigateInPlace({ ...view, name: 'finalize', paymentType })}
@@ -104,14 +104,14 @@ export function PickerBody({ view, sale, amount, navigateInPlace, onClose }: Pic
     case 'finalize':
       return (
         <FinalizePaymentModal
-          {...inPlace}
+          {...sheetProps}
           paymentCategory={view.paymentCategory}
           paymentType={view.paymentType}
         />
       )
     case 'creditSale':
       // It records the whole sale, never a part of a split.
-      return <CreditSaleModal {...inPlace} amount={sale.amount} />
+      return <CreditSaleModal {...sheetProps} amount={sale.amount} />
     case 'mobileMoney':
       return (
         <>
@@ -124,7 +124,7 @@ export function PickerBody({ view, sale, amount, navigateInPlace, onClose }: Pic
               />
             </Column>
           )}
-          <MobileMoneyModal {...inPlace} provider={view.provider} />
+          <MobileMoneyModal {...sheetProps} provider={view.provider} />
         </>
       )
   }

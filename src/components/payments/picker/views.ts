@@ -5,7 +5,7 @@ export interface ProviderChoice {
   providers: string[]
 }
 
-/** The step that the picker shows. What is to be paid is the picker's own, and the same in all of them. */
+/** The step that the picker shows. None of them has the sale or its amount: the picker has those. */
 export type PickerView =
   | { name: 'main' | 'split' | 'customSplit' | 'more' | 'creditSale' }
   | ({ name: 'provider' } & ProviderChoice)

@@ -68,7 +68,7 @@ test('a dead printer does not hold up the next sale, and the cashier is offered 
   expect(await shop.read('receipts', { receipt_type: 'thermal' })).toEqual([])
 })
 
-test('what a printer has refused is told by name when the next customer is served by then', async () => {
+test('a failed print is told with the name of its sale when the next customer is being served', async () => {
   const { rerender } = await pay()
   printer.refuse()
   await press('Print Receipt')
@@ -115,7 +115,7 @@ test('after a part is paid, the kitchen gets the number that the whole sale will
   expect(printer.jobs[0]).toMatch(new RegExp(`#${number}\n[^]*Ticket ${number}\n`))
 })
 
-test('the loyalty of a sale that was paid in parts is that of all parts', async () => {
+test('loyalty counts the whole sale when it was paid in parts', async () => {
   const shop = await signInToShop({ business_type: 'Retail' })
   const customerId = await shop.add('customers', { first_name: 'Neema', last_name: 'Mushi' })
   const cash = { paymentType: 'Cash Payment', paymentMethod: 'Cash' }

@@ -60,7 +60,8 @@ export function readDraft(
   today: number,
 ) {
   const range = preset === 'custom' ? rangeOf(draft.days) : resolvePresetRange(preset, new Date(today))
-  const [startTime, endTime] = [timeText(draft.start), timeText(draft.end)]
+  const startTime = timeText(draft.start)
+  const endTime = timeText(draft.end)
   const title = range && buildRangeTitle(range.startDate, range.endDate, isAllDay, startTime, endTime)
   const option = options[scopeType].find(({ id }) => id === draft.scopeIds[scopeType])
   const salesScopeLabel = scopeType === 'all' ? 'All Sales' : (option?.label ?? '')

@@ -6,7 +6,7 @@ import { PaymentMethodsModal } from '@/components/payments/PaymentMethodsModal'
 import { type Action, ActionModal } from '@/components/ui/ActionModal'
 import { GoodsScans } from '@/components/ui/form/ScanTarget'
 import { useIsTopmost } from '@/components/ui/layers'
-import { refuseScan, takeScanLater, useScanIntake, useScans } from '@/components/ui/scans'
+import { addScanLater, refuseScan, useSaleScans, useScans } from '@/components/ui/scans'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useIsInFront } from '@/hooks/useIsInFront'
 import { usePOSCart } from '@/hooks/usePOSCart'
@@ -91,7 +91,7 @@ export function CartSidePanel({
     (code) => {
       if (payment) refuseScan('Not added: the sale is being paid.')
       else if (isSavingTicket) refuseScan('Not added: the order is being saved.')
-      else takeScanLater(code)
+      else addScanLater(code)
     },
     isInFront && !isGateLocked && !isTerminalLocked,
   )
@@ -145,7 +145,7 @@ export function CartSidePanel({
       {displayMode === 'modal' ? (
         <CartModal visible={isCartShown} onClose={handleCloseModal}>
           {contents}
-          {onScan && <ScanIntake onScan={onScan} />}
+          {onScan && <SaleScans onScan={onScan} />}
         </CartModal>
       ) : (
         <View style={[styles.panel, { width, backgroundColor: background }]}>{contents}</View>
@@ -200,8 +200,8 @@ export function CartSidePanel({
 }
 
 /** Scans still go into the sale while the modal covers its screen. */
-function ScanIntake({ onScan }: { onScan: (code: string) => void }) {
-  useScanIntake(onScan, useIsTopmost())
+function SaleScans({ onScan }: { onScan: (code: string) => void }) {
+  useSaleScans(onScan, useIsTopmost())
   return null
 }
 

@@ -561,7 +561,7 @@ describe('a ticket that another register has changed since the cart took it up',
     expect([alerts(), toasts()]).toEqual([[], [`Another register has changed "Window": ${told}`]])
   })
 
-  test('and here too, is charged as the cashier says, who reads what has changed and what is due', async () => {
+  test('asks what to charge if the ticket was changed here too, and says what has changed and what is due', async () => {
     const { order, addRound, edit, id } = await takeUpChanged()
     order()
     await addRound()

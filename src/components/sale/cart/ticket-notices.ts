@@ -22,16 +22,17 @@ export async function tellTicketStored(
 ): Promise<void> {
   const name = ticket.ticketName ?? ''
   const isPrinting = hasKitchenPrinter()
-  const [early, shop] = await Promise.all([
+  const [resultSoFar, kitchenPrinting] = await Promise.all([
     printing && withTimeLimit(printing, patience.toast, () => null),
     isPrinting ? describeKitchenPrinting() : findKitchenPrinting(ticket.locationId).catch(() => null),
   ])
   const sent = isUpdate ? ' and new items sent to kitchen printers' : ' and sent to kitchen printers'
   const stored = `Ticket "${name}" has been ${isUpdate ? 'updated' : 'saved'} successfully`
   // Without a kitchen printer here, nothing has failed: warnings at every order would hide the real ones.
-  const isLeftToOthers = early?.status === 'failed' && !isPrinting
+  const isLeftToOthers = resultSoFar?.status === 'failed' && !isPrinting
   // Without an answer about the other registers, one may still print. Without a network, none gets the ticket.
-  const isPrintedByNone = isLeftToOthers && (shop ? !shop.printsReceivedTickets : !(await mayBeOnline()))
+  const isPrintedByNone =
+    isLeftToOthers && (kitchenPrinting ? !kitchenPrinting.printsReceivedTickets : !(await mayBeOnline()))
   // The settings leave out some departments, but do not say that their dishes are not printed.
   const isPartly = isPrinting && KitchenAutoPrinter.leavesOut(ticket.items)
   const note =
@@ -40,10 +41,10 @@ export async function tellTicketStored(
       : isPrintedByNone
         ? ' This register has no kitchen printer.'
         : ''
-  onToast?.(`${stored}${early?.status === 'printed' ? sent : ''}.${note}`)
-  const hasSlips = shop?.printsTickets || (printing && (isPrinting || !shop))
+  onToast?.(`${stored}${resultSoFar?.status === 'printed' ? sent : ''}.${note}`)
+  const hasSlips = kitchenPrinting?.printsTickets || (printing && (isPrinting || !kitchenPrinting))
   // A register that prints received tickets also checks its own, and tells the changes itself.
-  const isToldByItself = isPrinting && !isPartly && shop?.printsReceivedTickets
+  const isToldByItself = isPrinting && !isPartly && kitchenPrinting?.printsReceivedTickets
   if (contradictsSlips && hasSlips && !isToldByItself)
     showFailure(`Tell the kitchen what has changed on "${name}": only new items are printed.`)
   if (isLeftToOthers) return

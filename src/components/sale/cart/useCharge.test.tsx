@@ -198,7 +198,7 @@ describe('of a sale that is paid in part', () => {
     },
   )
 
-  test('it is dropped only after a word, which tells of a phone that is still asked', async () => {
+  test('the split is dropped only after a question, which also names a phone that may still pay', async () => {
     const cart = openCart()
     payPart(cart)
     const sale = { amount: 70, cartItems: cart.items(), paymentType: 'M-Pesa', phone: '255712345678' }

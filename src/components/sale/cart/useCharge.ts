@@ -41,7 +41,7 @@ function isLessThanBilled({ originalTicketSnapshot, items }: POSCart): boolean {
 export function useCharge(collect: (payment: PaymentContext) => void) {
   const cart = use(POSCartContext)!
   const refusal = useChargeRefusal()
-  const begin = useWanted()
+  const beginAttempt = useWanted()
   const collectCart = () => collect(paymentContextOf(cart.getState()))
   /** The billed ticket that waits for a PIN. */
   const [askedFor, setAskedFor] = useState<string | null>(null)
@@ -55,7 +55,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   }
 
   async function chargeTicket(id: string) {
-    const isWanted = begin()
+    const isWanted = beginAttempt()
     // While the backend or the cashier is asked, the cart may be cleared, or left for another ticket.
     const isStillDue = () => isWanted() && cart.getState().currentTicketId === id
     const ticket = await findTicketInTime(id)
@@ -66,9 +66,9 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
       return void offerNewOrder(cart, ticket.status === 'completed' ? 'paid' : isMerged ? 'merged' : 'voided')
     }
     const needsPin = isLessThanBilled(cart.getState()) && cart.getState().items !== approved.current
-    const isAsked = needsPin && (await isChangeProtected(cart, id, ticket))
+    const isPinDue = needsPin && (await isChangeProtected(cart, id, ticket))
     if (!isStillDue()) return
-    if (isAsked) return setAskedFor(id)
+    if (isPinDue) return setAskedFor(id)
     if (ticket && !(await mayChargeWhole(ticket))) return
     return ticket ? chargeAsItIs(ticket, isStillDue) : charge()
   }
@@ -134,12 +134,12 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   }
   function handleChargePress() {
     if (refusal) return showAlert(...refusal)
-    const isWanted = begin()
+    const isWanted = beginAttempt()
     const settle = () => settleNextCustomer(cart, () => isWanted() && chargeCart())
     const tapped = whenTapsAreIn()
     return tapped ? tapped.then((areIn) => areIn && isWanted() && settle()) : settle()
   }
   /** Called when the cashier does something else while a ticket is still being read. */
-  const giveUp = () => void begin()
+  const giveUp = () => void beginAttempt()
   return { isRefused: refusal !== null, handleChargePress, giveUp, pad }
 }

@@ -63,7 +63,7 @@ function letEmptiedTicketGo(cart: CartStore): void {
 /**
  * A partly paid sale, or a ticket whose guests were asked to pay, stays in the cart when the payment sheet is closed.
  * Lines added since may be the next customer's. Asks, and then charges those alone while the other sale waits.
- * Answers what `charge` does if there is nothing to ask.
+ * If there is nothing to ask, returns what `charge` returns.
  */
 export function settleNextCustomer(cart: CartStore, charge: () => unknown): unknown {
   letEmptiedTicketGo(cart)

@@ -42,7 +42,7 @@ export function useItemTap() {
   const cart = use(POSCartContext)
   const addItem = usePOSCart((sale) => sale.addItem)
   const { idsWithModifiers, askOnce } = useHasModifiers()
-  const [picked, setPicked] = useState<{ item: CatalogItem; from: keyof typeof itemPickers } | null>(null)
+  const [picked, setPicked] = useState<{ item: CatalogItem; opens: keyof typeof itemPickers } | null>(null)
 
   const offer = useCallback(
     (item: CatalogItem, itemIdsWithModifiers?: Set<string>): boolean => {
@@ -55,7 +55,7 @@ export function useItemTap() {
         return false
       }
       if (outcome.type !== 'add') {
-        setPicked({ item, from: outcome.type })
+        setPicked({ item, opens: outcome.type })
         return false
       }
       const { items, updateItemQuantity } = cart!.getState()
@@ -68,10 +68,10 @@ export function useItemTap() {
   const tapItem = useCallback(
     (item: CatalogItem) => {
       if (idsWithModifiers) return void offer(item, idsWithModifiers)
-      const findSale = () => cart!.getState().getNewTicketId()
-      const sale = findSale()
+      const readSaleId = () => cart!.getState().getNewTicketId()
+      const saleId = readSaleId()
       const offerLate = (found?: Set<string>) => {
-        if (sale === findSale()) return offer(item, found)
+        if (saleId === readSaleId()) return offer(item, found)
         showFailure(`${item.name} was not added: its sale has ended.`)
         return false
       }
@@ -80,7 +80,7 @@ export function useItemTap() {
     [cart, offer, idsWithModifiers, askOnce],
   )
 
-  const Picker = picked && itemPickers[picked.from]
+  const Picker = picked && itemPickers[picked.opens]
   const picker = Picker && (
     <Picker visible item={picked.item} onAddToCart={addItem} onClose={() => setPicked(null)} />
   )

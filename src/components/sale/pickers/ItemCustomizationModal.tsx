@@ -25,7 +25,7 @@ interface CustomizationProps {
   /** The scanned variation, which is then preselected. */
   scanned?: ItemVariation
   onClose: () => void
-  /** Answers whether the cart took the line; otherwise the sheet stays as it is. */
+  /** False when the cart refuses the line. The sheet then stays as it is. */
   onAddToCart: (
     item: CatalogItem,
     variation: ItemVariation,

@@ -18,7 +18,7 @@ import { useVariationChoice } from './useVariationChoice'
 interface VariationSelectionProps {
   item: CatalogItem
   onClose: () => void
-  /** Answers whether the cart took the line; otherwise the picker stays as it is. */
+  /** False when the cart refuses the line. The picker then stays as it is. */
   onAddToCart: (item: CatalogItem, variation: ItemVariation, quantity: number) => boolean
 }
 

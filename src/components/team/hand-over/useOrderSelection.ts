@@ -3,17 +3,17 @@ import { useOpenOrdersForMember } from '@/hooks/queries/useTickets'
 import { useFreshState } from '@/hooks/useFreshState'
 
 const NONE: readonly string[] = []
-const START = { untickedIds: NONE, handedIds: NONE }
+const START = { untickedIds: NONE, handedOverIds: NONE }
 
 /** A member's open orders and which of them are ticked: all but those that were unticked, however often they are read. */
 export function useOrderSelection(giverId: string | null) {
   const query = useOpenOrdersForMember(giverId)
-  const [{ untickedIds, handedIds }, change] = useFreshState(giverId, START)
+  const [{ untickedIds, handedOverIds }, change] = useFreshState(giverId, START)
 
   // What is cached from an earlier time may be somebody else's by now.
   const isWaiting = query.isFetching && !query.isFetchedAfterMount
   // Until the list is read again it still holds those that were handed over, and another try must not move them again.
-  const orders = isWaiting ? [] : (query.data ?? []).filter(({ id }) => !handedIds.includes(id))
+  const orders = isWaiting ? [] : (query.data ?? []).filter(({ id }) => !handedOverIds.includes(id))
   const listedIds = orders.map(({ id }) => id)
   const selectedIds = listedIds.filter((id) => !untickedIds.includes(id))
   const isAllSelected = selectedIds.length === listedIds.length
@@ -28,6 +28,6 @@ export function useOrderSelection(giverId: string | null) {
       change((previous) => ({ ...previous, untickedIds: toggled(previous.untickedIds, id) })),
     toggleAll: () => change((previous) => ({ ...previous, untickedIds: isAllSelected ? listedIds : NONE })),
     noteHandedOver: (ids: readonly string[]) =>
-      change((previous) => ({ ...previous, handedIds: [...previous.handedIds, ...ids] })),
+      change((previous) => ({ ...previous, handedOverIds: [...previous.handedOverIds, ...ids] })),
   }
 }

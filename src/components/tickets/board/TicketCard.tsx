@@ -40,7 +40,8 @@ export function TicketCard({ ticket }: { ticket: TicketWithItems }) {
   const hiddenCount = ticket.items.length - lines.length
   const isCompleted = ticket.status === 'completed'
   const isUnsent = ticket.sync_status === 'pending'
-  const [title, code] = [ticketTitle(ticket), formatDisplayTicketId(ticket)]
+  const title = ticketTitle(ticket)
+  const code = formatDisplayTicketId(ticket)
   const age = formatTimeAgo(ticket.created_at, useNow())
   const open = () => showDetail(ticket)
 

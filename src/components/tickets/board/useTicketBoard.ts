@@ -37,7 +37,7 @@ export function useTicketBoard() {
   const storedPage = useTicketStore((store) => store.pagination.currentPage)
   const departmentIds = useTicketDisplaySettingsStore((settings) => settings.departmentFilterIds)
   const viewer = useViewer()
-  // Nothing on the board tells of tickets that are filtered out: the next operator would miss them.
+  // Each operator starts without filters, since nothing on the board tells of the tickets that are filtered out.
   const [filters, changeFilters] = useFreshState(viewer.memberId, NO_FILTERS)
   const isOnline = useIsOnline()
   const isInFront = useIsInFront()

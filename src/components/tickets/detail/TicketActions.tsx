@@ -30,7 +30,8 @@ export function TicketActions({ ticket, refusal, handlers }: TicketActionsProps)
     <Button
       compact
       variant={action === 'void' ? 'danger' : 'secondary'}
-      {...{ label, icon }}
+      label={label}
+      icon={icon}
       onPress={handlers[action]}
     />
   )

@@ -45,10 +45,10 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
   const [opened, setDialog] = useState<'merge' | 'split' | 'void' | null>(null)
   const dialog = findClosureNotice(ticket) ? null : opened
   const closeDialog = () => setDialog(null)
-  const begin = useWanted()
+  const beginAttempt = useWanted()
   function openDialog(next: typeof opened) {
-    // Gives up a payment that is being prepared: it would come up over what is opened.
-    begin()
+    // Gives up a payment that is being prepared: its sheet would come up over the dialog.
+    beginAttempt()
     setDialog(next)
   }
 
@@ -68,7 +68,7 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
         ticket={ticket}
         refusal={refusal}
         handlers={{
-          complete: () => handleCompleteTicket(ticket, begin()),
+          complete: () => handleCompleteTicket(ticket, beginAttempt()),
           update: changes.handleUpdateTicket,
           bill: () =>
             authorize('bill_print', ticket).then((leave) => leave && handlePrintBillDirect(ticket, leave)),

@@ -103,16 +103,19 @@ describe('completing', () => {
   test.each([
     { status: 'completed', message: 'This ticket has already been charged.' },
     { status: 'voided', message: 'This ticket has been voided.' },
-  ])('nor is one that is $status while the payment sheet is open', async ({ status, message }) => {
-    const { changeElsewhere } = await openWindow()
-    await press('Complete Ticket')
-    await screen.findByRole('button', { name: 'Cash' })
-    await changeElsewhere({ status })
-    await screen.findByText(message)
-    expect(screen.queryAllByRole('button', { name: /^(Cash|Split amount)$/ }).length).toBe(0)
-  })
+  ])(
+    'a ticket that is $status elsewhere while the payment sheet is open is not charged',
+    async ({ status, message }) => {
+      const { changeElsewhere } = await openWindow()
+      await press('Complete Ticket')
+      await screen.findByRole('button', { name: 'Cash' })
+      await changeElsewhere({ status })
+      await screen.findByText(message)
+      expect(screen.queryAllByRole('button', { name: /^(Cash|Split amount)$/ }).length).toBe(0)
+    },
+  )
 
-  test('nor one whose total changes while the payment sheet is open', async () => {
+  test('a ticket whose total changes while the payment sheet is open is not charged', async () => {
     const { changeElsewhere } = await openWindow()
     await press('Complete Ticket')
     await screen.findByRole('button', { name: 'Cash' })
@@ -125,7 +128,7 @@ describe('completing', () => {
     expect(screen.queryAllByRole('button', { name: /^(Cash|Split amount)$/ }).length).toBe(0)
   })
 
-  test('nor one that gets other goods of the same price meanwhile, before or after the sheet is open', async () => {
+  test('a ticket that gets other goods of the same price is not charged, whether the sheet is open or not', async () => {
     const { shop, id } = await openWindow()
     const swap = (note: string) =>
       shop.client.from('saved_order_items').update({ note }).eq('saved_order_id', id).throwOnError()

@@ -9,13 +9,13 @@ import type { Ticket } from '@/types/ticket'
 
 import type { Authorize } from './useTicketGuard'
 
-/** Takes a ticket into the cart, where that is still wanted by the time it has come. Answers whether it is there. */
+/** Loads a ticket into the cart, unless the operator has gone on to something else meanwhile. True when it is there. */
 export function useRecall(authorize: Authorize, failure: [title: string, message: string]) {
   const cart = use(POSCartContext)!
-  const begin = useWanted()
+  const beginAttempt = useWanted()
 
   return async (ticket: Ticket): Promise<boolean> => {
-    const isWanted = begin()
+    const isWanted = beginAttempt()
     const mayReplace = await mayReplaceCart(cart)
     const approval = mayReplace && (await authorize('add_items', ticket))
     if (!approval) return false

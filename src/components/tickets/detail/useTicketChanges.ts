@@ -26,17 +26,20 @@ import type { Authorize } from './useTicketGuard'
 /** The write has told why it failed. */
 const notDone = () => null
 
-/** Adding to the ticket, merging, splitting and voiding it. Merge and split answer whether they were made. */
+/** Adding to the ticket, merging, splitting and voiding it. Merge and split return whether they were made. */
 export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) {
   const cart = use(POSCartContext)!
   const viewer = useViewer()
   const { memberId = null } = viewer
-  const [merge, split, status] = [useMergeTickets(), useSplitTicket(), useUpdateTicketStatus()]
+  const merge = useMergeTickets()
+  const split = useSplitTicket()
+  const status = useUpdateTicketStatus()
   const recall = useRecall(authorize, ['Error', 'Failed to load ticket for editing.'])
 
   /**
-   * Asks before unsaved changes of these tickets are lost. Call the answered function once the tickets are changed: it
-   * takes their old lines out of the cart, which would charge or save them again. What was rung up meanwhile stays.
+   * Asks before unsaved changes of these tickets are lost. False when they must stay. Otherwise returns a function to
+   * call once the tickets are changed. It empties the cart of their old lines, which would be charged or saved again.
+   * What was rung up meanwhile stays.
    */
   async function askForRelease(...ticketIds: string[]): Promise<false | (() => void)> {
     const holdsOne = () => ticketIds.includes(cart.getState().currentTicketId ?? '')
@@ -71,9 +74,9 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
     if (!result) return false
     release()
     await showDeviceCopy()
-    const told = `${formatDisplayTicketId(source)} was merged into ${formatDisplayTicketId(result.target.ticket)}.`
-    const lost = source.discount_amount
-    showToast(lost ? `${told} Its discount of ${formatMoney(lost)} has ended.` : told)
+    const message = `${formatDisplayTicketId(source)} was merged into ${formatDisplayTicketId(result.target.ticket)}.`
+    const discount = source.discount_amount
+    showToast(discount ? `${message} Its discount of ${formatMoney(discount)} has ended.` : message)
     return true
   }
 
@@ -87,14 +90,14 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
     if (!result) return false
     release()
     await showDeviceCopy()
-    const made = result.newTicket.ticket
-    const taken = made.discount_amount
-    const told = `Created ${formatDisplayTicketId(made)}.`
-    showToast(taken ? `${told} Of the discount, ${formatMoney(taken)} went with it.` : told)
+    const newTicket = result.newTicket.ticket
+    const discount = newTicket.discount_amount
+    const message = `Created ${formatDisplayTicketId(newTicket)}.`
+    showToast(discount ? `${message} Of the discount, ${formatMoney(discount)} went with it.` : message)
     return true
   }
 
-  /** Answers whether it is voided. Throws when that fails; the write has told of it. */
+  /** Returns whether it is voided. Throws when that fails; the write has told of it. */
   async function confirmVoidTicket({ code, note }: VoidChoice) {
     const release = await askForRelease(ticket.id)
     if (!release || !(await mayChangePartPaid('Void', ticket))) return false

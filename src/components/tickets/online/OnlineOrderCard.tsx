@@ -22,7 +22,8 @@ export function OnlineOrderCard({
   const age = formatTimeAgo(order.created_at, now)
   const placed = whenPlaced(order, now)
   const { label, tone } = getOnlineStatusLook(order.status)
-  const [customer, code] = [customerOf(order), orderCodeOf(order)]
+  const customer = customerOf(order)
+  const code = orderCodeOf(order)
   return (
     <Paper>
       <PressableOpacity

@@ -27,7 +27,7 @@ interface Batch {
   refused: string
   allPrinted: string
   mayPrint?: (ticket: TicketWithItems) => boolean
-  /** Tells of a failure, and answers whether it printed. */
+  /** True when it has printed. Tells of a failure. */
   print: (ticket: TicketWithItems, leave: TicketActionAuthorization) => Promise<boolean>
 }
 

@@ -46,7 +46,7 @@ export function whilePrinting<Result>(print: () => Promise<Result>): Promise<Res
   return print().finally(() => setIsPrinting(false))
 }
 
-/** Tells of a failure, and answers whether it printed. */
+/** True when it has printed. Tells of a failure. */
 export async function printBill(
   ticket: TicketWithItems,
   { eventId, billPrintCount }: Leave,

@@ -16,12 +16,12 @@ export function useSelection(records: TransactionRecord[]) {
   const find = (key: string | null) => records.find((record) => saleKeyOf(record) === key)
   const chosen = find(chosenKey)
   const selected = chosen ?? find(lastSelected && saleKeyOf(lastSelected)) ?? records[0] ?? null
-  const ownChoiceKey = !chosen && selected && saleKeyOf(selected)
+  const defaultKey = !chosen && selected && saleKeyOf(selected)
 
   useEffect(() => useTransactionStore.getState().setSelectedTransaction(selected), [selected])
   useEffect(() => {
-    if (ownChoiceKey) movedAt.current = Date.now()
-  }, [ownChoiceKey])
+    if (defaultKey) movedAt.current = Date.now()
+  }, [defaultKey])
 
   /** False when the tap is ignored. */
   function choose(record: TransactionRecord): boolean {

@@ -43,9 +43,9 @@ export function FormField<Values extends FieldValues>({
 }
 
 interface AmountFieldProps<Values extends FieldValues> extends FormFieldProps<Values> {
-  /** False where the form refuses what is no number in words of its own. */
+  /** False where the form has a message of its own for what is no number. */
   isChecked?: boolean
-  /** Also refuses what may be a thousand times as much: "25.000". */
+  /** Also refuses "25.000", which may mean 25,000. */
   isMoney?: boolean
 }
 

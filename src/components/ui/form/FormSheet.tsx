@@ -19,7 +19,7 @@ interface FormSheetProps<Values extends FieldValues> extends FormFlow<Values> {
   title: string
   subtitle?: string
   saveLabel?: string
-  /** With it, a button beside the one that saves does what the cross does. */
+  /** The label of a second button, which does the same as the cross. */
   cancelLabel?: string
   /** Why it cannot be saved yet: the button is off, and says this when pressed. */
   cannotSave?: string | false | null

@@ -35,8 +35,8 @@ export default function MomentDialog({
   const { primary, onPrimary } = usePalette()
   const theme = useThemeMode() === 'dark' ? MD3DarkTheme : MD3LightTheme
   useBackAction(onClose)
-  // Before Android 11 the calendar would spend every tap on a field beneath that has the focus, and the one that listens
-  // for a scanner takes it again each time.
+  // Before Android 11 a tap on the calendar only takes the focus from a field beneath it. The unseen field that listens
+  // for a scanner takes the focus again each time, so no tap would ever pick a day.
   useLayer(Platform.OS === 'android')
   useLayoutEffect(() => {
     if (Platform.OS === 'android') Keyboard.dismiss()

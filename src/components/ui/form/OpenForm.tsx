@@ -14,15 +14,19 @@ interface OpenFormProps {
 }
 
 /** The forms that stand beside a list, also those behind another tab. The newest are last. */
-const openForms: { isInFront: boolean; mayLeave: (fromAfar?: boolean) => Promise<boolean> }[] = []
+const openForms: {
+  isInFront: boolean
+  /** With true, the question names the form: whoever is asked may not see it. */
+  mayLeave: (isElsewhere?: boolean) => Promise<boolean>
+}[] = []
 
 /** Drawn by a form beside a list: what would take its place asks `mayLeave` first. */
 export function OpenForm({ title, isSaving, mayLeave }: OpenFormProps) {
   const isInFront = useIsInFront()
   const savingSince = useRef(0)
   useEffect(() => void (savingSince.current = Date.now()), [isSaving])
-  const ask = useEffectEvent((fromAfar = false) => {
-    if (!fromAfar) return mayLeave()
+  const ask = useEffectEvent((isElsewhere = false) => {
+    if (!isElsewhere) return mayLeave()
     if (!isSaving) return mayLeave({ message: `What you have entered under "${title}" will be lost.` })
     const message = `"${title}" is still being saved.`
     if (Date.now() - savingSince.current > LONGEST_SAVE_MS)
@@ -37,7 +41,7 @@ export function OpenForm({ title, isSaving, mayLeave }: OpenFormProps) {
     return Promise.resolve(false)
   })
   useEffect(() => {
-    const own = { isInFront, mayLeave: (fromAfar?: boolean) => ask(fromAfar) }
+    const own = { isInFront, mayLeave: (isElsewhere?: boolean) => ask(isElsewhere) }
     openForms.push(own)
     return () => void openForms.splice(openForms.indexOf(own), 1)
   }, [isInFront])

@@ -2,7 +2,7 @@ import { createContext, type ReactNode, use, useEffect, useRef } from 'react'
 import type { TextInputProps } from 'react-native'
 
 import { HardwareScans } from '@/components/ui/HardwareScans'
-import { hearScan } from '@/components/ui/scans'
+import { deliverScan } from '@/components/ui/scans'
 
 import { addKey, findScan, LONGEST_GAP_MS, type TypedKeys } from './typed-scan'
 
@@ -28,7 +28,7 @@ export function ScanTarget({ onScan, children }: { onScan: Hear; children: React
   )
 }
 
-const goods: Target = { onScan: hearScan, isForOtherThings: true }
+const goods: Target = { onScan: deliverScan, isForOtherThings: true }
 
 /** For a dialog over the sale: a code that is scanned into its fields goes into the cart. */
 export const GoodsScans = ({ children }: { children: ReactNode }) => (

@@ -22,7 +22,7 @@ export const LONGEST_GAP_MS = 500
 /** On the average. Nobody types so fast for long. */
 const SCANNER_GAP_MS = 120
 
-/** The one place at which `to` is longer. */
+/** The text by which `to` is longer than `from`. Null if they also differ in another place. */
 function addedTo(from: string, to: string): string | null {
   let start = 0
   while (start < from.length && from[start] === to[start]) start++
@@ -75,11 +75,11 @@ export function findScan(
   { keys, isEnded }: TypedKeys,
   { isForNumbers, isForOtherThings }: FieldUse = {},
 ): { before: string; code: string } | null {
-  const [last = ''] = /[A-Z\d]*$/.exec(textOf(keys)) ?? []
-  if (!last) return null
-  const own = withoutTyped(keys.slice(-last.length))
-  const code = textOf(own)
-  const [first, ...others] = own
+  const [possibleCode = ''] = /[A-Z\d]*$/.exec(textOf(keys)) ?? []
+  if (!possibleCode) return null
+  const codeKeys = withoutTyped(keys.slice(-possibleCode.length))
+  const code = textOf(codeKeys)
+  const [first, ...others] = codeKeys
   if (!first) return null
   const time = others.reduce((sum, { gap }) => sum + gap, 0)
   const isQuick =

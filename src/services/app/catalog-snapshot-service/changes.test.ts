@@ -100,7 +100,7 @@ function openBusyShop(seed: number) {
   const remove = async (table: Table) => {
     if (ids[table].length > 0) await supabase.from(table).delete().eq('id', oneOf(ids[table]))
   }
-  const hand = async (table: Table) => {
+  const giveAway = async (table: Table) => {
     const user_id = roll(3) ? userId : stranger
     if (ids[table].length > 0) await operator().from(table).update({ user_id }).eq('id', oneOf(ids[table]))
   }
@@ -134,7 +134,7 @@ function openBusyShop(seed: number) {
       () => edit(table, { is_active: true }),
       () => table !== 'pos_variations' && edit(table, { location_id: place() }),
       () => remove(table),
-      () => hand(table),
+      () => giveAway(table),
     ]),
   ]
 
@@ -226,7 +226,7 @@ test.each(seeds)('changes alone come to the same as the whole catalog, seed %i',
     await some(byOthers, 8)
     await some(byThisRegister, 4)
     if (roll(3) === 0) await endLate()
-    // What is done while a read is under way, the next one finds.
+    // The next read finds what has happened during this one.
     if (roll(2)) await Promise.all([read(), some(byThisRegister, 4), some(byOthers, 3)])
     await read()
     if (roll(2)) continue

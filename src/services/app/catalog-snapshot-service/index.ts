@@ -130,6 +130,7 @@ export async function whenCatalogReadEnded(userId: string, locationId: string): 
 let readsBegun = 0
 const lastReads = new Map<string, { number: number; endedAt: number }>()
 
+/** The number of the read that began last. */
 export const catalogReadsBegun = (): number => readsBegun
 
 /** The last one that succeeded since the app was started. */

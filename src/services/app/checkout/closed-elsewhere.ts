@@ -14,7 +14,7 @@ import { findSplitOfSale } from './split-of-sale'
  * Another register has charged or voided a ticket of which a part was to be paid here. Nobody is asked for the rest any
  * more, and what was taken is to be given back.
  */
-export function endSplitOfClosed({ id, status }: Pick<Ticket, 'id' | 'status'>): void {
+export function endSplitOfClosedTicket({ id, status }: Pick<Ticket, 'id' | 'status'>): void {
   const split = findSplitOfSale(id)
   if (!split || status === 'active' || status === 'scheduled') return
   const { checkoutSessionId: splitId } = split
@@ -26,16 +26,16 @@ export function endSplitOfClosed({ id, status }: Pick<Ticket, 'id' | 'status'>):
 }
 
 /** For changes that this register may have missed. */
-export async function endClosedSplits(): Promise<void> {
+export async function endSplitsOfClosedTickets(): Promise<void> {
   for (const { ctx } of listSplits()) {
     const ticketId = findTicketIdOf(ctx?.cartItems)
     const ticket = ticketId && (await findTicketInTime(ticketId))
-    if (ticket) endSplitOfClosed(ticket)
+    if (ticket) endSplitOfClosedTicket(ticket)
   }
 }
 
 /** Notes the second payment on the ticket: the register that was paid first may have the guest in front of it. */
-export async function tellFirstPaid({ sale, reference }: TraceableRequest): Promise<void> {
+export async function noteSecondPayment({ sale, reference }: TraceableRequest): Promise<void> {
   const ticketId = findTicketIdOf(sale.cartItems)
   if (!ticketId) return
   const tickets = () => supabase.from('saved_orders')

@@ -24,7 +24,7 @@ async function tell({ alert }: Till, handOver: StoredHandOver, { step, sale }: P
   tellUntilRead(alert, ...(await noticeOfHandOver(handOver, title!, outcome!)))
 }
 
-/** The app has ended while the success screen was open. */
+/** For a payment that was recorded, but the app ended while its success screen was open. */
 async function tellUnseen(userId: string, till: Till): Promise<void> {
   const unseen = findUnseen()
   if (!unseen) return
@@ -36,7 +36,7 @@ async function tellUnseen(userId: string, till: Till): Promise<void> {
   if (isSecond || payment?.payment_status !== 'Paid Twice') await tell(till, unseen, outcome)
 }
 
-/** The app has ended between "Cash" and the record. Settles once the cashier is told what has become of it. */
+/** For a payment that was taken, but the app ended before it was recorded. Settles once the cashier knows the outcome. */
 const recordCutOff = (handOver: StoredHandOver, till: Till) =>
   new Promise<void>((resolve) => {
     const { progress, takeUp } = createRecording(handOver, {

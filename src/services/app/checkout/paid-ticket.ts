@@ -7,7 +7,7 @@ import type { PaymentSuccessParams } from './payment-success-params'
 
 type TicketIdentity = Pick<PaymentSuccessParams, 'ticketId' | 'ticketCode' | 'ticketName'>
 
-/** The ticket that a payment is for. The cart's counts only when the cart is what is paid. */
+/** The ticket that a payment is for. The ticket in the cart counts only when the cart is what is paid. */
 export function ticketOfPayment(
   { cartItems, ticketId: named, ticketCode, ticketName }: TicketIdentity & { cartItems: CartLine[] },
   cart: POSCart,

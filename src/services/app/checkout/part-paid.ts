@@ -19,10 +19,10 @@ function paidFor(splits: SplitPayment[], ticketId: string): number {
 
 const inTurn = createTaskQueue()
 
-/** By ticket, until the backend has it. */
-const untold = new Map<string, number>()
+/** By ticket, what the backend has yet to hear. */
+const unsentAmounts = new Map<string, number>()
 
-async function note(ticketId: string, amount: number) {
+async function sendAmount(ticketId: string, amount: number) {
   const { data } = await supabase
     .from('saved_orders')
     .update({ part_paid: amount || null })
@@ -30,22 +30,22 @@ async function note(ticketId: string, amount: number) {
     .select('id')
     .throwOnError()
   // One that was opened without a network may not have arrived yet.
-  const isTold = data.length > 0 || amount === 0
-  if (isTold && untold.get(ticketId) === amount) untold.delete(ticketId)
+  const hasArrived = data.length > 0 || amount === 0
+  if (hasArrived && unsentAmounts.get(ticketId) === amount) unsentAmounts.delete(ticketId)
 }
 
-const tell = () =>
+const sendAmounts = () =>
   inTurn(async () => {
-    if (untold.size === 0 || !(await mayBeOnline())) return
-    for (const [id, amount] of untold)
-      await note(id, amount).catch((error) =>
+    if (unsentAmounts.size === 0 || !(await mayBeOnline())) return
+    for (const [id, amount] of unsentAmounts)
+      await sendAmount(id, amount).catch((error) =>
         console.warn('[PartPayments] The ticket does not tell of it:', error),
       )
   })
 
 /**
  * Notes on its ticket what a split payment has taken so far: until it is finished there is no sale, and another register
- * would charge the whole ticket. Gives the function that ends this.
+ * would charge the whole ticket. Returns the function that stops this.
  */
 export function followPartPayments(): () => void {
   const stops = [
@@ -53,12 +53,12 @@ export function followPartPayments(): () => void {
       const [splits, before] = [listSplits(now), listSplits(earlier)]
       for (const id of new Set([...splits, ...before].flatMap((split) => ticketOf(split) ?? []))) {
         const paid = paidFor(splits, id)
-        if (paid !== paidFor(before, id)) untold.set(id, paid)
+        if (paid !== paidFor(before, id)) unsentAmounts.set(id, paid)
       }
-      void tell()
+      void sendAmounts()
     }),
     // What was taken without a network
-    appEvents.on('pos_pending_sync_complete', () => void tell()),
+    appEvents.on('pos_pending_sync_complete', () => void sendAmounts()),
   ]
   return () => stops.forEach((stop) => stop())
 }

@@ -32,7 +32,7 @@ export const answerInTime = (record: (onSaved: SaleDetails['onSaved']) => Promis
 /** Adds what its way of paying needs to the details of the sale. */
 export type Recorder = (details: SaleDetails) => Promise<RecordedPayment>
 
-/** The money stands among the transactions, to be given back. */
+/** The second payment is stored among the transactions, and the cashier has to give it back. */
 export class PaidAlready extends Error {
   constructor(amount: number) {
     super(`The customer had paid already. Give ${formatMoney(amount)} back.`)

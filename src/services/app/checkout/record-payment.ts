@@ -99,17 +99,17 @@ async function assertPartAllowed(
   if (isFirst) await assertSufficientLocalVariationStock(ctx?.cartItems ?? [])
 }
 
-/** A phone has paid this part while the cashier took it, or the split was given up. */
+/** For money that no part of the split needs: a phone paid the part at the same moment, or the split was given up. */
 async function recordSurplusPart(handedOver: HandedOverPayment, part: PartOfSplit): Promise<RecordedSale> {
   const { amount, customerId, paymentMethod, note, clientTxnId, circumstances } = handedOver
-  const isPaid = findSplit(part.splitId) !== undefined
+  const isSplitOpen = findSplit(part.splitId) !== undefined
   const payment = await recordUncountedMoney({
     ...circumstances,
     amount,
     customerId,
     clientTxnId,
     paymentMethod,
-    status: isPaid ? 'Paid Twice' : 'Unfinished',
+    status: isSplitOpen ? 'Paid Twice' : 'Unfinished',
     reference: `${splitReferenceOf(part.splitId)}-${part.index + 1}-${clientTxnId.slice(0, 4)}`,
     advice: [`Part ${part.index + 1} of a split payment, which had been paid or was over`, note]
       .filter(Boolean)
@@ -135,14 +135,14 @@ function standingOf(split: SplitPayment, clientTxnId: string): PaidPart[] {
 
 async function recordSplitPart(handedOver: HandedOverPayment, onSaved: OnSaved): Promise<RecordedSale> {
   const { paymentType, paymentMethod, note, pushReference, part, circumstances } = handedOver
-  // A phone has committed its part as soon as it paid.
+  // A part that a phone paid may be among the paid parts already, under the id made of the phone's reference.
   const clientTxnId = pushReference ? clientTxnIdOf(pushReference) : handedOver.clientTxnId
   const { commitCurrentPart, finalizeAll, ...atCounter } = useSplitPaymentStore.getState()
-  // The next customer may be at the counter by now.
+  // Not always the split at the counter: the next customer may stand there by now.
   const splitId = part?.splitId ?? atCounter.checkoutSessionId
-  const findOwn = () => findSplit(splitId) ?? atCounter
-  if (!circumstances?.isMoneyTaken) await assertPartAllowed({ ...handedOver, clientTxnId }, findOwn())
-  const isCommitted = findOwn().results.some((paid) => paid.clientTxnId === clientTxnId)
+  const findThisSplit = () => findSplit(splitId) ?? atCounter
+  if (!circumstances?.isMoneyTaken) await assertPartAllowed({ ...handedOver, clientTxnId }, findThisSplit())
+  const isCommitted = findThisSplit().results.some((paid) => paid.clientTxnId === clientTxnId)
   if (part && !isCommitted && !isPartDue({ part })) return recordSurplusPart(handedOver, part)
   const paid = {
     paymentType,
@@ -153,15 +153,15 @@ async function recordSplitPart(handedOver: HandedOverPayment, onSaved: OnSaved):
     teamMemberId: circumstances?.attribution?.teamMemberId,
   }
   commitCurrentPart(paid, splitId)
-  const { totalAmount: amount, results } = findOwn()
-  if (hasPartLeft(findOwn()))
+  const { totalAmount: amount, results } = findThisSplit()
+  if (hasPartLeft(findThisSplit()))
     return {
       payment: null,
       reference: splitReferenceOf(splitId ?? ''),
       amount,
       paymentMethod: paid.paymentMethod,
       isPart: true,
-      standing: standingOf(findOwn(), clientTxnId),
+      standing: standingOf(findThisSplit(), clientTxnId),
     }
   const methods = [...new Set(results.map((part) => part.paymentMethod))].join(', ')
   const saleOf = (payment: RecordedPayment) => ({

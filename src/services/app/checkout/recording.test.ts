@@ -130,8 +130,8 @@ test('however often the screen opens for a payment, it is one sale', async () =>
   const again = first.handOver
   const [sale, same] = await Promise.all([first.sent(), open({ again }).sent()])
   const reloaded = await open({ again: findHandOver(again.id)! }).recorded()
-  const fromBeforeItsOutcome = await open({ again }).sent()
-  expect([same, reloaded, fromBeforeItsOutcome]).toEqual([sale, sale, sale])
+  const withoutOutcome = await open({ again }).sent()
+  expect([same, reloaded, withoutOutcome]).toEqual([sale, sale, sale])
   expect(await readSales()).toHaveLength(1)
 })
 
@@ -154,23 +154,23 @@ test('a sale that the backend did not get is as good, and reaches it later', asy
 })
 
 /** The backend gets no sale until the returned function is called. */
-function holdSales() {
+function delaySales() {
   const send = globalThis.fetch
-  let letGo = () => undefined as void
-  const released = new Promise<void>((resolve) => (letGo = resolve))
+  let releaseSales = () => undefined as void
+  const released = new Promise<void>((resolve) => (releaseSales = resolve))
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
     if (String(address).endsWith('sync_offline_payment')) await released
     return send(address, request)
   })
-  return letGo
+  return releaseSales
 }
 
 test('nobody waits for a slow backend, and the receipt comes when it has answered', async () => {
-  const letGo = holdSales()
+  const releaseSales = delaySales()
   const { cart, recorded } = open()
   expect((await recorded()).payment).toMatchObject({ isLocal: true })
   expect(cart().items).toEqual([])
-  letGo()
+  releaseSales()
   await until(async () => (await readSales())[0]?.receipts.length)
 })
 
@@ -277,13 +277,13 @@ describe('a split', () => {
   })
 
   test('is over as soon as it is saved, so that the next sale is no part of it', async () => {
-    const letGo = holdSales()
+    const releaseSales = delaySales()
     startInTwo()
     await open(part).isAt('part paid')
     const last = open(part)
     await last.recorded()
     expect(useSplitPaymentStore.getState().isActive).toBe(false)
-    letGo()
+    releaseSales()
     await last.sent()
   })
 
@@ -328,19 +328,22 @@ describe('when the app has ended between "Cash" and the record, the next start',
     { status: 'completed', told: [expect.stringMatching(/taken before .* Do not charge it again/)] },
     // Another alert says that the money is to be given back.
     { status: 'Paid Twice', told: [] },
-  ])('tells of one whose screen nobody has left, and which is $status by now', async ({ status, told }) => {
-    await open().sent()
-    await safeExecuteQuery('UPDATE payments SET payment_status = ?', [status])
-    const shown = scopedStorageKey('payment-success', owner)
-    fastStorage.set(shown, fastStorage.getString(shown)!.replace(/"run":"[^"]+"/, '"run":"earlier"'))
-    startAgain()
-    // Comes after all that the start has asked of the database.
-    await writeTransaction(async () => undefined)
-    expect(alertQueue.getState().alerts.map(({ message }) => message)).toEqual(told)
-    alertQueue.setState({ alerts: [] })
-  })
+  ])(
+    'gives $told.length notices of a $status payment whose screen was still open',
+    async ({ status, told }) => {
+      await open().sent()
+      await safeExecuteQuery('UPDATE payments SET payment_status = ?', [status])
+      const shown = scopedStorageKey('payment-success', owner)
+      fastStorage.set(shown, fastStorage.getString(shown)!.replace(/"run":"[^"]+"/, '"run":"earlier"'))
+      startAgain()
+      // The database answers in turn: after this, it has answered all that the start has asked.
+      await writeTransaction(async () => undefined)
+      expect(alertQueue.getState().alerts.map(({ message }) => message)).toEqual(told)
+      alertQueue.setState({ alerts: [] })
+    },
+  )
 
-  test('is silent about one whose screen has made way for another', async () => {
+  test('is silent about a recorded payment whose screen was closed', async () => {
     const { handOver, sent, close } = open()
     await sent()
     expect(findHandOver(handOver.id)).not.toBeNull()

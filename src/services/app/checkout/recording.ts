@@ -35,8 +35,8 @@ interface Surroundings {
   alert: typeof showAlert
 }
 
-/** What an earlier run has taken is in the drawer already: recorded as of then, it is not refused any more. */
-const circumstancesOf = ({ run, takenAt, teamMemberId, origin, refusal }: StoredHandOver) =>
+/** Money that an earlier run of the app has taken is in the drawer: it is recorded as of then, and no longer refused. */
+const circumstancesOfEarlierRun = ({ run, takenAt, teamMemberId, origin, refusal }: StoredHandOver) =>
   run === thisRun
     ? undefined
     : { takenAt, origin, isMoneyTaken: !refusal, attribution: teamMemberId ? { teamMemberId } : null }
@@ -51,13 +51,13 @@ export function createRecording(stored: StoredHandOver, { cart, router, alert }:
     clientTxnId: id,
     saleId,
     part,
-    circumstances: circumstancesOf(stored),
+    circumstances: circumstancesOfEarlierRun(stored),
   }
   const { cartItems, pending, snippeCheckoutUrl, ticketId } = handedOver
   const progress = createStore<Progress>(() => outcome ?? { step: 'recording' })
   let isShown = false
 
-  /** Not after a second payment: the first one empties the cart, and may have paid for less. */
+  /** A second payment leaves the cart alone: the first one empties it, and may have paid for less. */
   function endSale() {
     if (!progress.getState().sale?.payment?.isSecond) takePaidOff(cart, cartItems)
   }
@@ -67,10 +67,11 @@ export function createRecording(stored: StoredHandOver, { cart, router, alert }:
     progress.setState(reached)
   }
 
+  /** Called when this device has saved the sale, and again when the backend has been tried. */
   function finish(sale: RecordedSale) {
-    // After a second payment, the first one may be a phone's that is still to be recorded.
-    const isFirst = progress.getState().step !== 'recorded' && !sale.payment?.isSecond
-    if (isFirst) markRequestsSurplus(saleId, part?.splitId)
+    // If this is a second payment, the first may be a phone's whose request has yet to be recorded.
+    const isJustPaid = progress.getState().step !== 'recorded' && !sale.payment?.isSecond
+    if (isJustPaid) markRequestsSurplus(saleId, part?.splitId)
     reach({ step: 'recorded', sale })
     // Whichever way the cashier leaves, what is paid must not be charged again.
     endSale()
@@ -86,7 +87,7 @@ export function createRecording(stored: StoredHandOver, { cart, router, alert }:
     try {
       if (ticketId) hideTicketFromOpenList(ticketId)
       const sale = await recordPayment(handedOver, finish)
-      // A sale closes its own ticket. This is for one that was recorded without it.
+      // A sale closes its own ticket. This closes the ticket of a sale that was recorded without it.
       if (ticketId && sale.payment && !sale.payment.isSecond)
         await completeTicketPayment(ticketId, sale.payment.id)
       if (sale.isPart) return reach({ step: 'part paid', sale })
@@ -99,7 +100,7 @@ export function createRecording(stored: StoredHandOver, { cart, router, alert }:
       progress.setState({ step: 'failed' })
       await askForRetry(reason)
     } finally {
-      // Also when a part is paid: the rest of it is still to be charged.
+      // Also when only a part is paid: the rest of the ticket is still to be charged.
       if (ticketId) returnTicketToOpenList(ticketId)
     }
   }
@@ -141,7 +142,7 @@ export function createRecording(stored: StoredHandOver, { cart, router, alert }:
     takeUp: () => (stored.refusal ? askForRetry(stored.refusal) : runRecordingIfPending()),
     /** Back to the sale screen, for good. */
     leave,
-    /** Call it when the screen opens. Answers the function to call when it closes. */
+    /** Call it when the screen opens. Returns the function to call when the screen closes. */
     show() {
       isShown = true
       markSeen(stored)

@@ -30,6 +30,7 @@ export interface StoredHandOver {
   takenAt: string
   teamMemberId?: string
   origin: SaleOrigin
+  /** Which start of the app took it: see `thisRun`. */
   run: string
   /** Once it is recorded: what the screen shows again after a reload. */
   outcome?: Progress
@@ -85,14 +86,14 @@ const updateUnrecorded = (handOver: HandOverIdentity, changes: Partial<StoredHan
     all.map((one) => (one.id === handOver.id ? { ...one, ...changes } : one)),
   )
 
-/** Replaces payments that were refused: this is a new try, or they were given up. */
+/** Payments that were refused go: this one is a new try, or they were given up. */
 const saveUnrecorded = (handOver: StoredHandOver): void =>
   changeUnrecorded(handOver, (all) => [
     ...all.filter(({ id, refusal }) => !refusal && id !== handOver.id),
     handOver,
   ])
 
-/** Takes the place of the one before, unless that is still to be recorded. Answers its id. */
+/** Stores a payment under an id, and answers that id. Only one recorded payment is stored, but all unrecorded ones. */
 export function saveHandOver(params: PaymentSuccessParams, id = generateClientTxnId()): string {
   const handOver: StoredHandOver = { id, params, ...circumstancesOf(params), run: thisRun }
   if (isRecorded(handOver)) kvStorage.setJSON(shownKey(), handOver)
@@ -105,14 +106,14 @@ export function findHandOver(id: string | undefined): StoredHandOver | null {
   return handOver?.isLeft ? null : (handOver ?? null)
 }
 
-/** A reload shows it, unless the screen of a later payment is open by now. */
+/** A reload of the screen shows the outcome again, unless a later payment has its screen open by now. */
 export function saveOutcome(handOver: HandOverIdentity, outcome: Progress): void {
   const [saved, shown] = [findHandOver(handOver.id), findShown()]
   if (saved && !(shown && shown.takenAt > saved.takenAt)) kvStorage.setJSON(shownKey(), { ...saved, outcome })
   forgetHandOver(handOver)
 }
 
-/** Call it when nothing of it is left to record. */
+/** For a payment that is recorded, or that the cashier has cancelled. */
 export const forgetHandOver = (handOver: HandOverIdentity): void =>
   changeUnrecorded(handOver, (all) => all.filter(({ id }) => id !== handOver.id))
 
@@ -128,7 +129,7 @@ export function findUnseen(): StoredHandOver | null {
   return shown && shown.run !== thisRun && isRecorded(shown) ? shown : null
 }
 
-/** Its address opens nothing from now on, but its record may still be under way. */
+/** From now on the payment's address opens nothing. Its recording may still be under way, and goes on. */
 export function leaveHandOver(handOver: HandOverIdentity): void {
   if (findShown()?.id === handOver.id) kvStorage.remove(shownKey())
   updateUnrecorded(handOver, { isLeft: true })

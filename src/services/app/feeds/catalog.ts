@@ -75,6 +75,7 @@ export function subscribeToCatalogChanges({
       { table: 'pos_variations', filter: `user_id=eq.${userId}` },
     ],
     async onBurst({ changes, mayHaveMissed }) {
+      // The feed says so when it has just connected.
       if (mayHaveMissed) watch.setLive(true)
       const take = () => takeStockChanges(changes, userId, locationId)
       // A read under way may still bring the old stock: the new one is taken again after it.

@@ -9,7 +9,7 @@ import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
 import type { TicketStatus } from '@/types/ticket'
 
-import { endClosedSplits, endSplitOfClosed } from '../checkout/closed-elsewhere'
+import { endSplitsOfClosedTickets, endSplitOfClosedTicket } from '../checkout/closed-elsewhere'
 
 interface PaidTicket {
   id: string
@@ -62,8 +62,8 @@ export function followSecondPayments(userId: string): () => void {
     tables: [{ table: 'saved_orders', event: 'UPDATE', filter: `user_id=eq.${userId}` }],
     async onBurst({ changes, mayHaveMissed }) {
       const changed = changes.map((change) => change.new as unknown as PaidTicket)
-      changed.forEach(endSplitOfClosed)
-      if (mayHaveMissed) await endClosedSplits()
+      changed.forEach(endSplitOfClosedTicket)
+      if (mayHaveMissed) await endSplitsOfClosedTickets()
       const missed = mayHaveMissed ? await readRecent(userId) : []
       for (const ticket of [...missed, ...changed]) await tell(ticket)
     },

@@ -81,7 +81,7 @@ export async function renewPosPolicy(userId: string, locationId: string): Promis
 /** The first offline decision after a start asks for a full recovery: restarting the app must not skip it. */
 let isProcessRestartPending = true
 
-/** By this device's clock, in epoch ms. Copies of earlier versions know only the backend's. */
+/** By this device's clock, in epoch ms. What an earlier version of the app has stored has only the backend's time. */
 const verifiedAt = (verification: PosServerVerification | null): number | null =>
   verification &&
   (verification.verifiedLocalAt ?? verification.lastServerVerifiedAt - verification.serverTimeOffsetMs)

@@ -63,7 +63,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
   const signingOut = createSingleFlight<void>()
   let isStopped = false
 
-  function present(session: Session | null) {
+  function tellScreens(session: Session | null) {
     useAuthStore.getState().setUser(session?.user ?? null)
     show(session)
   }
@@ -75,7 +75,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     supabase.realtime
       .setAuth(session?.access_token ?? '')
       .catch((error) => console.warn('[Auth] Realtime did not take the new token:', error))
-    present(session)
+    tellScreens(session)
   }
 
   /** Signs the user in once the register is ready: their unsent data restored, and the previous account's removed. */
@@ -83,7 +83,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     const isSameUser = session.user.id === current?.user.id
     if (!isSameUser) {
       // The previous account's screens close before its data is removed.
-      if (current) present(null)
+      if (current) tellScreens(null)
       if (!(await takeOverRegister(session.user.id, queryClient))) {
         await forgetStoredSession()
         publish(null)
@@ -100,7 +100,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
 
   async function leave(): Promise<void> {
     const userId = current?.user.id
-    present(null)
+    tellScreens(null)
     await clearAllCachedDataOnSignOut(queryClient)
     publish(null)
     if (userId) await tellOfUnsentSales(userId)

@@ -106,26 +106,29 @@ test('nothing of the account stays but its unsent sales, and the device keeps it
 test.each([
   { note: 'damaged', text: '\u0007{x' },
   { note: 'emptied', text: '' },
-])("what is not sent stays its owner's when the note of whose it is was $note", async ({ text }) => {
-  const [asha, bea] = [randomUUID(), randomUUID()]
-  await safeExecuteQuery(
-    `INSERT INTO catalog_generations VALUES ('harbour', ?, 'g', 1, 'c', '2026-01-01', 0, 0, 0, 0, 0, 0, NULL)`,
-    [asha],
-  )
-  await safeExecuteQuery(
-    `INSERT INTO offline_clock_events (id, team_member_id, action, event_time) VALUES (?, 'neema', 'in', '2026-01-01')`,
-    [randomUUID()],
-  )
-  const isThereFor = async (userId: string) => {
-    await takeOverRegister(userId, queryClient)
-    return (await readFilledTables()).includes('offline_clock_events')
-  }
-  kvStorage.setString('data_owner', text)
-  expect(await isThereFor(asha)).toBe(true)
-  kvStorage.setString('data_owner', text)
-  expect(await isThereFor(bea)).toBe(false)
-  expect(await isThereFor(asha)).toBe(true)
-})
+])(
+  'unsent records come back to their owner alone, even when the note of who that is was $note',
+  async ({ text }) => {
+    const [asha, bea] = [randomUUID(), randomUUID()]
+    await safeExecuteQuery(
+      `INSERT INTO catalog_generations VALUES ('harbour', ?, 'g', 1, 'c', '2026-01-01', 0, 0, 0, 0, 0, 0, NULL)`,
+      [asha],
+    )
+    await safeExecuteQuery(
+      `INSERT INTO offline_clock_events (id, team_member_id, action, event_time) VALUES (?, 'neema', 'in', '2026-01-01')`,
+      [randomUUID()],
+    )
+    const isThereFor = async (userId: string) => {
+      await takeOverRegister(userId, queryClient)
+      return (await readFilledTables()).includes('offline_clock_events')
+    }
+    kvStorage.setString('data_owner', text)
+    expect(await isThereFor(asha)).toBe(true)
+    kvStorage.setString('data_owner', text)
+    expect(await isThereFor(bea)).toBe(false)
+    expect(await isThereFor(asha)).toBe(true)
+  },
+)
 
 test('a kitchen ticket that waits for its printer comes out for its own business only', async () => {
   const kitchen = await startPrinter('Kitchen')

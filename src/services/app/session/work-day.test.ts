@@ -71,7 +71,7 @@ const DAYS: { why: string; day: string; worked: [from: number, until: number][] 
     ],
   },
   {
-    why: 'and when she has gone home',
+    why: 'the first register tells of her lunch when she has gone home',
     day: '8 counter Ada, 9 counter offline, 11 counter out, 12 office Ada, 14 office out, 15 counter online',
     worked: [
       [8, 11],
@@ -89,7 +89,7 @@ const DAYS: { why: string; day: string; worked: [from: number, until: number][] 
     worked: [[8, 16]],
   },
   {
-    why: 'and has no network',
+    why: 'she goes home from the second, and the first has no network when Ben comes',
     day: '8 counter Ada, 9 counter offline, 12 office Ada, 16 office out, 19 counter Ben, 20 counter online',
     worked: [[8, 16]],
   },
@@ -120,7 +120,7 @@ const DAYS: { why: string; day: string; worked: [from: number, until: number][] 
     ],
   },
   {
-    why: 'and when she has gone home',
+    why: 'the second tells of her break when she has gone home',
     day: '8 counter Ada, 9 office offline, 10 office Ada, 12 office out, 13 counter Ada, 17 counter out, 18 office online',
     worked: [
       [8, 12],

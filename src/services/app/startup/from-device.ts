@@ -16,8 +16,8 @@ import {
 import { isStartupReady } from './rules'
 
 /**
- * Opens the register from this device alone: nothing here may wait for the network. Null when data is missing. Offline,
- * even a catalog will do that was never read as a whole.
+ * Opens the register from this device alone: nothing here may wait for the network. Null when data is missing. Offline, a
+ * catalog that was never read as a whole will do too.
  */
 export async function loadFromDevice(
   load: StartupLoad,

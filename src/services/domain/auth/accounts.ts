@@ -30,9 +30,9 @@ const TOO_MANY_REQUESTS = 429
 export type Registration = 'exists' | 'needs-code' | 'signed-in' | 'unclear'
 
 /** Of a sign-up that was begun here, until its address is confirmed. In memory only. */
-let chosen: { email: string; password: string; isRepeated: boolean } | null = null
+let pendingSignUp: { email: string; password: string; isRepeated: boolean } | null = null
 
-export const isSigningUp = (email: string): boolean => chosen?.email === email
+export const isSigningUp = (email: string): boolean => pendingSignUp?.email === email
 
 /** Fails with the backend's refusal. */
 export async function registerAccount(email: string, password: string): Promise<Registration> {
@@ -48,7 +48,7 @@ export async function registerAccount(email: string, password: string): Promise<
   if (data.session) return 'signed-in'
   // For an address that is taken the service makes up a user without an identity, and sends no code.
   if (data.user.identities?.length === 0) return 'exists'
-  chosen = { email, password, isRepeated: found.exists || Boolean(found.error) }
+  pendingSignUp = { email, password, isRepeated: found.exists || Boolean(found.error) }
   return 'needs-code'
 }
 
@@ -58,13 +58,13 @@ export async function resumeSignUp(email: string, password: string): Promise<voi
     // The last one was mailed less than a minute ago.
     if (codeOf(error) !== 'over_email_send_rate_limit') throw error
   })
-  chosen = { email, password, isRepeated: false }
+  pendingSignUp = { email, password, isRepeated: false }
 }
 
 /** The link of the sign-up mail confirms the address too, on whatever device, and uses up the code. */
 export async function signInIfConfirmed(email: string): Promise<boolean> {
-  if (chosen?.email !== email) return false
-  const { password } = chosen
+  if (pendingSignUp?.email !== email) return false
+  const { password } = pendingSignUp
   return !(await supabase.auth.signInWithPassword({ email, password })).error
 }
 
@@ -73,8 +73,8 @@ export async function signInIfConfirmed(email: string): Promise<boolean> {
  * this address. What counts is the password of the person who has entered the code.
  */
 export async function applyChosenPassword(email: string): Promise<void> {
-  const attempt = chosen
-  chosen = null
+  const attempt = pendingSignUp
+  pendingSignUp = null
   if (attempt?.email !== email || !attempt.isRepeated) return
   await changePassword(attempt.password).catch((error: unknown) => {
     if (codeOf(error) !== 'same_password') throw error

@@ -3,7 +3,7 @@ import '@test/register-settings'
 import { kvStorage } from '@/services/platform/kv-storage'
 
 import { anItem } from '@test/catalog'
-import { keepCartCheckpoint } from './cart-checkpoint'
+import { startCartCheckpoints } from './cart-checkpoint'
 import { createCart } from './cart-store'
 
 const stored = () => kvStorage.getJSON('user:asha:harbour:cart-recovery')
@@ -11,7 +11,7 @@ const stored = () => kvStorage.getJSON('user:asha:harbour:cart-recovery')
 test('the cart is on the device 250 ms after the last of a burst of changes, and gone with the last line', () => {
   jest.useFakeTimers()
   const cart = createCart()
-  const stop = keepCartCheckpoint(cart, 'asha', 'harbour')
+  const stop = startCartCheckpoints(cart, 'asha', 'harbour')
   const { addItem, updateItemQuantity } = cart.getState()
   addItem(anItem({ name: 'Chapati' }))
   jest.advanceTimersByTime(200)

@@ -36,8 +36,8 @@ export function saveCartCheckpoint(cart: Omit<CartCheckpoint, 'version' | 'updat
 
 type Cart = Pick<StoreApi<CartContents>, 'getState' | 'subscribe'>
 
-/** Answers the function that stops it. */
-export function keepCartCheckpoint(cart: Cart, userId: string, locationId: string): () => void {
+/** Saves the cart after each change. Returns the function that stops this. */
+export function startCartCheckpoints(cart: Cart, userId: string, locationId: string): () => void {
   const save = () => {
     const sale = cart.getState()
     saveCartCheckpoint({

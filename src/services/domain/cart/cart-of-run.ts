@@ -5,20 +5,21 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { createCart } from './cart-store'
 import { leaveCart } from './left-cart'
 
-/** The one cart of the register, for as long as the app runs: also when all its screens are mounted anew. */
+/** The register's only cart. It lasts as long as the app runs, even if all screens are mounted anew. */
 export const cartOfRun = {
   cart: createCart(),
   /** Whose it is. */
   userId: undefined as string | undefined,
   /** The user and location for which it was last restored. Empty before the first time. */
-  place: '',
+  restoredFor: '',
 }
 
-export const placeOf = (userId: string, locationId: string): string => `${userId}:${locationId}`
+export const userAndLocation = (userId: string, locationId: string): string => `${userId}:${locationId}`
 
 whenPageEnds(() => {
   const userId = useAuthStore.getState().user?.id
   const locationId = useLocationStore.getState().currentLocation?.id
-  const { cart, place } = cartOfRun
-  if (userId && locationId && place === placeOf(userId, locationId)) leaveCart(cart, userId, locationId)
+  const { cart, restoredFor } = cartOfRun
+  if (userId && locationId && restoredFor === userAndLocation(userId, locationId))
+    leaveCart(cart, userId, locationId)
 })

@@ -145,8 +145,8 @@ export function createCart() {
         return true
       }
       const [first, ...others] = items.filter(({ id }) => id !== line.id)
-      // The first remaining line carries the removed one along: when it is paid, the ticket closes without the removed
-      // line.
+      // A line is taken off a ticket, and the rest is paid: the backend must hear of the removed line, or a new ticket
+      // would be made for it. So the first remaining line remembers it.
       const takenOff = [first?.takenOff, line.takenOff, line.ticketLine].flatMap((lines) => lines ?? [])
       change(first ? [takenOff.length > 0 ? { ...first, takenOff } : first, ...others] : [])
       return true
@@ -256,7 +256,7 @@ export function createCart() {
         const isSame = taxed.items.every((line, index) =>
           isEqualJson(line.taxDetails, items[index]?.taxDetails),
         )
-        // Whoever waits for a payment would take new lines for another sale.
+        // A payment under way compares the list of lines: it would take a new list for another sale.
         if (!isSame) set(taxed)
       },
     }

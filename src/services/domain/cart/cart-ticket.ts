@@ -37,7 +37,7 @@ export interface TicketActions {
    * `mayTake` says no after the ticket was read. `latest` is the ticket, for a caller that has just read it.
    */
   recallOrder: (ticketId: string, mayTake?: () => boolean, latest?: TicketWithItems) => Promise<boolean>
-  /** Puts the ticket into the cart at once. Answers the lines for the payment, with their taxes and their ticket. */
+  /** Puts the ticket into the cart at once. Returns the lines for the payment, with their taxes and their ticket. */
   prepareTicketForPayment: (ticket: TicketToLoad) => Promise<CartLine[]>
   hideCurrentTicketFromOpenList: () => Promise<void>
   /** Completes the cart's current ticket. Never throws. */
@@ -103,8 +103,8 @@ const findAttachedCustomer = async (id: string): Promise<AttachedCustomer> =>
 async function customerOf(ticket: TicketWithItems): Promise<AttachedCustomer | null> {
   const { customer_id, customer_name, customer_phone: phone_number, customer_email: email } = ticket
   if (!customer_id) return null
-  const told = { first_name: customer_name ?? undefined, phone_number, email }
-  return { ...told, ...(await findAttachedCustomer(customer_id)) }
+  const onTicket = { first_name: customer_name ?? undefined, phone_number, email }
+  return { ...onTicket, ...(await findAttachedCustomer(customer_id)) }
 }
 
 /** When the backend is in trouble, this device's copy is used. Changes to it are merged with the ticket later. */
@@ -117,7 +117,7 @@ async function findTicketToWorkOn(id: string): Promise<TicketWithItems | null> {
   return latest === undefined ? ((await getOfflineTicketById(id)) ?? reading) : latest
 }
 
-/** Answers the sale, or why there is none. */
+/** Returns the sale, or why there is none. */
 async function loadTicket(id: string, latest?: TicketWithItems): Promise<TicketSale | string> {
   const ticket = latest ?? (await findTicketToWorkOn(id))
   if (!ticket) return 'Saved order not found.'

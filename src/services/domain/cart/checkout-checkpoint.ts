@@ -26,16 +26,16 @@ const keyOf = (userId: string, locationId: string) =>
   scopedStorageKey('checkout-recovery', userId, locationId)
 
 /** Earlier versions of the app stored a single split. */
-function list(userId: string, locationId: string): CheckoutCheckpoint[] {
+function readList(userId: string, locationId: string): CheckoutCheckpoint[] {
   const key = keyOf(userId, locationId)
-  const only = kvStorage.getRecord<CheckoutCheckpoint>(key)
-  const stored = only ? [only] : kvStorage.getList<CheckoutCheckpoint | null>(key)
+  const single = kvStorage.getRecord<CheckoutCheckpoint>(key)
+  const stored = single ? [single] : kvStorage.getList<CheckoutCheckpoint | null>(key)
   return stored.filter(
     (one) => one?.version === 1 && one.userId === userId && one.locationId === locationId,
   ) as CheckoutCheckpoint[]
 }
 
-function keep(userId: string, locationId: string, checkpoints: CheckoutCheckpoint[]): void {
+function storeList(userId: string, locationId: string, checkpoints: CheckoutCheckpoint[]): void {
   const key = keyOf(userId, locationId)
   if (checkpoints.length > 0) kvStorage.setJSON(key, checkpoints)
   else kvStorage.remove(key)
@@ -47,20 +47,20 @@ export const createCheckoutSessionId = (): string =>
 type CheckpointIdentity = Pick<CheckoutCheckpoint, 'checkoutSessionId' | 'userId' | 'locationId'>
 
 const listOthers = ({ checkoutSessionId, userId, locationId }: CheckpointIdentity) =>
-  list(userId, locationId).filter((other) => other.checkoutSessionId !== checkoutSessionId)
+  readList(userId, locationId).filter((other) => other.checkoutSessionId !== checkoutSessionId)
 
 export function saveCheckoutCheckpoint(checkpoint: Omit<CheckoutCheckpoint, 'version' | 'updatedAt'>): void {
   const { userId, locationId } = checkpoint
   const saved = { ...checkpoint, version: 1 as const, updatedAt: Date.now() }
-  keep(userId, locationId, [...listOthers(checkpoint), saved])
+  storeList(userId, locationId, [...listOthers(checkpoint), saved])
 }
 
 export const clearCheckoutCheckpoint = (checkpoint: CheckpointIdentity): void =>
-  keep(checkpoint.userId, checkpoint.locationId, listOthers(checkpoint))
+  storeList(checkpoint.userId, checkpoint.locationId, listOthers(checkpoint))
 
 /** Gives up splits that are too old, unless all parts are paid and only the record is missing. */
 export function loadCheckoutCheckpoints(userId: string, locationId: string): CheckoutCheckpoint[] {
-  const current = list(userId, locationId).flatMap((checkpoint) => {
+  const current = readList(userId, locationId).flatMap((checkpoint) => {
     const { results, parts, updatedAt } = checkpoint
     const age = Date.now() - updatedAt
     if (results.length === parts.length || age <= CHECKOUT_RECOVERY_MAX_AGE_MS) return checkpoint
@@ -68,6 +68,6 @@ export function loadCheckoutCheckpoints(userId: string, locationId: string): Che
     giveUpSplit(checkpoint)
     return []
   })
-  keep(userId, locationId, current)
+  storeList(userId, locationId, current)
   return current
 }

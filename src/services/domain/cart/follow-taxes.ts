@@ -11,21 +11,22 @@ const RETRY_MS = 5000
 
 /**
  * Sets the cart's taxes: first from this device, so that the first sale need not wait for a slow network, then from the
- * backend, and again whenever somebody changes them. Answers the function that stops it.
+ * backend, and again whenever somebody changes them. Returns the function that stops it.
  */
 export function followTaxes(cart: CartStore): () => void {
-  let asked = 0
-  let taken = 0
+  // Reads are numbered: a late answer must not replace a newer one. `Infinity` stands for stopped.
+  let lastRead = 0
+  let appliedRead = 0
   let isReachable = false
   let retry: ReturnType<typeof setTimeout> | undefined
 
   /** False when it failed. */
-  async function take(reading: Promise<[Tax[], TaxItem[]]>): Promise<boolean> {
-    const own = ++asked
+  async function applyWhenRead(reading: Promise<[Tax[], TaxItem[]]>): Promise<boolean> {
+    const readNumber = ++lastRead
     try {
       const [taxes, links] = await reading
-      if (own < taken) return true
-      taken = own
+      if (readNumber < appliedRead) return true
+      appliedRead = readNumber
       cart.getState().setTaxRules(taxRulesOf(taxes, links))
       return true
     } catch (error) {
@@ -37,25 +38,25 @@ export function followTaxes(cart: CartStore): () => void {
   /** Repeated until it succeeds: a new device would sell without any tax, and nobody would notice. */
   async function load() {
     clearTimeout(retry)
-    const isTaken = await take(fetchTaxRules())
+    const isRead = await applyWhenRead(fetchTaxRules())
     clearTimeout(retry)
-    if (!isTaken && isReachable && taken < Infinity) retry = setTimeout(load, RETRY_MS)
+    if (!isRead && isReachable && appliedRead < Infinity) retry = setTimeout(load, RETRY_MS)
   }
 
-  function takeCopiesAndLoad() {
-    void take(readTaxCopies())
+  function readCopiesAndLoad() {
+    void applyWhenRead(readTaxCopies())
     if (isReachable) void load()
   }
 
-  takeCopiesAndLoad()
+  readCopiesAndLoad()
   const stopNetwork = onNetworkChange((state) => {
     const wasReachable = isReachable
     isReachable = isReachableState(state)
     if (isReachable && !wasReachable) void load()
   })
-  const stopEdits = appEvents.on('TAXES_CHANGED', takeCopiesAndLoad)
+  const stopEdits = appEvents.on('TAXES_CHANGED', readCopiesAndLoad)
   return () => {
-    taken = Infinity
+    appliedRead = Infinity
     clearTimeout(retry)
     stopNetwork()
     stopEdits()

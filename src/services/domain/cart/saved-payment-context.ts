@@ -17,7 +17,7 @@ const MOST_SAVED = 10
 const key = () => scopedStorageKey('payment-contexts', getCachedUserId())
 const listSaved = () => kvStorage.getList<{ id: string; payment: RoutePayment }>(key())
 
-/** Answers the id for the address. */
+/** Returns the id for the address. */
 export function savePaymentContext(payment: RoutePayment): string {
   const id = randomUUID()
   kvStorage.setJSON(key(), [...listSaved(), { id, payment }].slice(-MOST_SAVED))

@@ -10,8 +10,8 @@ export function equalParts(total: number, wantedCount = 2): number[] {
 }
 
 /**
- * A part may be paid with less than was planned: the last part then takes the rest. What the last part itself leaves is
- * a further part, unless it is only the fractions that phones cannot pay.
+ * A part is paid with less than was planned: the last part takes the rest. The last part itself is paid with less: a
+ * further part is added, unless only the fractions are left that phones cannot pay.
  */
 export function withPaidPart(parts: readonly number[], index: number, paid: number): number[] {
   const rest = toCents(parts[index] ?? 0) - toCents(paid)

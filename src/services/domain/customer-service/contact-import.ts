@@ -1,7 +1,7 @@
 import { type AddressBookEntry, readAddressBook } from '@/services/platform/device/contacts'
 import { askForPermissions } from '@/services/platform/device/permissions'
 import { randomUUID } from '@/services/platform/device/random'
-import { againWithoutAnswer } from '@/services/domain/shared/backend-reads'
+import { retryWithoutAnswer } from '@/services/domain/shared/backend-reads'
 
 import { createCustomer } from '.'
 import { homeCountry } from './home-country'
@@ -51,7 +51,7 @@ export async function importContacts(contacts: ContactEntry[], onProgress: (shar
   let failed = 0
   for (const [index, contact] of contacts.entries()) {
     const customer = { ...toCustomer(contact), id: randomUUID() }
-    await againWithoutAnswer(() => createCustomer(customer)).catch((error: unknown) => {
+    await retryWithoutAnswer(() => createCustomer(customer)).catch((error: unknown) => {
       console.error(`Error importing contact ${contact.name}:`, error)
       failed++
     })

@@ -34,7 +34,7 @@ export interface CustomerListOptions {
 type Page = Required<Omit<CustomerListOptions, 'everywhere'>>
 
 /** So that a sale can name them without a connection. */
-const keepCopies = (rows: CustomerRow[]) => cacheRows('customers', rows, 'synced')
+const cacheCustomers = (rows: CustomerRow[]) => cacheRows('customers', rows, 'synced')
 
 async function listOnBackend(scope: CatalogScope, { limit, offset, search, sortBy, sortOrder }: Page) {
   let query = supabase.from('customers').select('*').match(toFilters(scope))
@@ -46,7 +46,7 @@ async function listOnBackend(scope: CatalogScope, { limit, offset, search, sortB
     .order('id')
     .range(offset, offset + limit - 1)
   const rows = dataOf(answer, 'Error getting customers:')
-  await keepCopies(rows)
+  await cacheCustomers(rows)
   return rows
 }
 
@@ -135,12 +135,12 @@ export async function createCustomer(fields: CustomerFields, online = true): Pro
   }
   const answer = await supabase.from('customers').upsert(customer).select().single()
   const row = dataOf(answer, 'Error creating customer:')
-  await keepCopies([row])
+  await cacheCustomers([row])
   return row
 }
 
 /**
- * Also moves the customer to the current location. Offline it answers the change, or null when it could not be stored.
+ * Also moves the customer to the current location. Offline it returns the change, or null when it could not be stored.
  */
 export async function updateCustomer(id: string, { loaded, changed }: Edit<CustomerFields>, online = true) {
   await requireOwner()
@@ -150,7 +150,7 @@ export async function updateCustomer(id: string, { loaded, changed }: Edit<Custo
   const { record } = await logFailure('Error updating customer:', () =>
     changeRecord('customers', id, { loaded, changed: moved }),
   )
-  await keepCopies([record])
+  await cacheCustomers([record])
   return record
 }
 

@@ -2,7 +2,7 @@ import { randomUUID } from '@/services/platform/device/random'
 import { extensionOf, uploadFile } from '@/services/platform/uploads'
 import type { PickedFile } from '@/types/files'
 
-/** Answers the document's address. The bucket is public, so the name must not be guessable from the time. */
+/** Returns the document's address. The bucket is public, so the name must not be guessable from the time. */
 export const uploadAttachment = (file: PickedFile): Promise<string> =>
   uploadFile({
     bucket: 'expense-attachments',

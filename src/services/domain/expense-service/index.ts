@@ -106,7 +106,7 @@ export const expenseService = {
       payments().select().eq('expense_id', expenseId).order('payment_date', { ascending: false }),
     ),
 
-  /** Sent again after a lost answer, it answers the payment of the first try. */
+  /** Sent again after a lost answer, it returns the payment of the first try. */
   async createExpensePayment(
     fields: NewExpensePayment,
     profileId: string,

@@ -3,7 +3,7 @@ import { readAll } from '@/services/domain/shared/backend-reads'
 import { supabase } from '@/services/platform/supabase'
 import { uuidOf } from '@/utils/uuid-of'
 
-import { keyOf, type Place } from './library'
+import { keyOf, type UserAndLocation } from './library'
 import type { ImportedItem, MappedRow } from './row-mapping'
 
 interface StoredItem {
@@ -16,7 +16,7 @@ interface StoredItem {
 }
 
 /** Those of the location, the deactivated ones too. */
-export const readItems = ({ userId, locationId }: Place): Promise<StoredItem[]> =>
+export const readItems = ({ userId, locationId }: UserAndLocation): Promise<StoredItem[]> =>
   readAll(() =>
     supabase
       .from('pos_items')
@@ -114,7 +114,7 @@ export function openItemBook(locationId: string, items: readonly StoredItem[], o
     replacedIds,
     storedIds,
     /** Null when the catalog has the item. Throws when another item has its barcode. */
-    draw(item: ImportedItem): { id: string; isStored: boolean } | null {
+    assignId(item: ImportedItem): { id: string; isStored: boolean } | null {
       let id = uuidOf(seed + JSON.stringify(item))
       // It was imported before, and deleted or renamed since.
       while (!replacesActive && complete.has(id)) id = uuidOf(id)
@@ -125,7 +125,7 @@ export function openItemBook(locationId: string, items: readonly StoredItem[], o
       }
       return { id, isStored: complete.has(id) }
     },
-    enter(item: ImportedItem, id: string): void {
+    noteStored(item: ImportedItem, id: string): void {
       begun.delete(id)
       complete.add(id)
       identities.add(identityOf(item))

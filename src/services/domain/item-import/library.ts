@@ -1,6 +1,6 @@
 import { createDepartment } from '@/services/domain/department-service'
 import { buildCategoryHierarchy } from '@/services/domain/pos-service/category-tree'
-import { againWithoutAnswer, readAll } from '@/services/domain/shared/backend-reads'
+import { retryWithoutAnswer, readAll } from '@/services/domain/shared/backend-reads'
 import { toFilters } from '@/services/domain/shared/scope'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
@@ -10,7 +10,7 @@ import { isNoAnswer } from '@/utils/errors'
 // Asks the backend alone, and throws when that fails. The catalog's usual functions would go on with this device's
 // copies and outbox, and an item on the backend cannot refer to a category that waits in the outbox.
 
-export interface Place {
+export interface UserAndLocation {
   userId: string
   locationId: string
 }
@@ -21,7 +21,7 @@ export type NameBook = ReturnType<typeof openNameBook>
 
 export const keyOf = (name: string) => name.trim().toLowerCase()
 
-/** Gives the id for a name, and creates what is missing. If several have the name, the last one counts. */
+/** Returns the id for a name, and creates what is missing. If several have the name, the last one counts. */
 function openNameBook(existing: readonly Named[], create: (row: Named) => PromiseLike<unknown>) {
   const ids = new Map(existing.map(({ id, name }) => [keyOf(name), id]))
   // A later row tries again under the same id: the first try may only have lost its answer.
@@ -37,7 +37,7 @@ function openNameBook(existing: readonly Named[], create: (row: Named) => Promis
       const row = drawn.get(key) ?? { id: randomUUID(), name }
       drawn.set(key, row)
       try {
-        await againWithoutAnswer(() => create(row))
+        await retryWithoutAnswer(() => create(row))
         ids.set(key, row.id)
         created++
       } catch (error) {
@@ -55,7 +55,7 @@ const deepestFirst = (level: Category[]): Category[] =>
     : [...deepestFirst(level.flatMap(({ subcategories }) => subcategories ?? [])), ...level]
 
 /** A name means the highest category of the tree that has it; on one level, an active one before the others. */
-export async function readCategories({ userId, locationId }: Place): Promise<NameBook> {
+export async function readCategories({ userId, locationId }: UserAndLocation): Promise<NameBook> {
   const own = { user_id: userId, location_id: locationId }
   const rows = await readAll(() => supabase.from('pos_categories').select('*').match(own).order('is_active'))
   return openNameBook(deepestFirst(buildCategoryHierarchy(rows)), (row) =>
@@ -66,8 +66,8 @@ export async function readCategories({ userId, locationId }: Place): Promise<Nam
   )
 }
 
-export async function readDepartments(place: Place): Promise<NameBook> {
-  const filters = toFilters({ ...place, includeInactive: true })
+export async function readDepartments(scope: UserAndLocation): Promise<NameBook> {
+  const filters = toFilters({ ...scope, includeInactive: true })
   const rows = await readAll(() =>
     supabase.from('pos_departments').select('id, name').match(filters).order('is_active'),
   )

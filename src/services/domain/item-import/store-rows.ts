@@ -1,9 +1,9 @@
 import {
   getEffectiveVariationTrackStock,
-  madeInTurn,
+  creationTimeOf,
   type VariationInput,
 } from '@/services/domain/pos-service/variations'
-import { againWithoutAnswer } from '@/services/domain/shared/backend-reads'
+import { retryWithoutAnswer } from '@/services/domain/shared/backend-reads'
 import { supabase } from '@/services/platform/supabase'
 import type { Json } from '@/types/database'
 import { codeOf, isNoAnswer, reasonOf } from '@/utils/errors'
@@ -94,7 +94,7 @@ async function toNewItem(item: ImportedItem, id: string, destination: Destinatio
     item_id: id,
     location_id,
     user_id: item.user_id,
-    created_at: madeInTurn(index),
+    created_at: creationTimeOf(index),
     ...variation,
   }))
   return { id, item, row, variations: rows }
@@ -110,7 +110,7 @@ async function send(added: readonly NewItem[], destination: Destination, outcome
     p_run: run,
   }
   try {
-    await againWithoutAnswer(() => supabase.rpc('add_items', rows).throwOnError())
+    await retryWithoutAnswer(() => supabase.rpc('add_items', rows).throwOnError())
   } catch (error) {
     if (isCutOff(error)) throw error
     if (added.length === 1) outcomes.set(added[0]!.item, reasonOf(error, 'Failed to create item'))
@@ -118,7 +118,7 @@ async function send(added: readonly NewItem[], destination: Destination, outcome
     return
   }
   for (const { item, id } of added) {
-    items.enter(item, id)
+    items.noteStored(item, id)
     outcomes.set(item, null)
   }
 }
@@ -129,11 +129,11 @@ async function storeBatch(batch: readonly MappedRow[], destination: Destination,
   for (const { item } of batch) {
     if (!item) continue
     try {
-      const place = items.draw(item)
-      if (!place) outcomes.set(item, EXISTS)
-      else if (!place.isStored) added.push(await toNewItem(item, place.id, destination))
+      const entry = items.assignId(item)
+      if (!entry) outcomes.set(item, EXISTS)
+      else if (!entry.isStored) added.push(await toNewItem(item, entry.id, destination))
       else {
-        items.enter(item, place.id)
+        items.noteStored(item, entry.id)
         outcomes.set(item, null)
       }
     } catch (error) {

@@ -4,7 +4,13 @@ import type { Location, LocationChanges } from '@/types/location'
 import { changesBetween, type Edit } from '@/utils/changes'
 import { logFailure } from '@/utils/errors'
 
-import { clearDefaultMarks, LocationService, ownTimezone, placeOf, type PlaceOfBusiness } from './index'
+import {
+  clearDefaultMarks,
+  LocationService,
+  ownTimezone,
+  locationFieldsOf,
+  type PlaceOfBusiness,
+} from './index'
 
 export const updateLocation = (
   locationId: string,
@@ -23,8 +29,8 @@ export const updateLocation = (
   })
 
 /** For a business that was just set up: an earlier start may have created its location without an address. */
-export async function foundFirstLocation(userId: string, profile: PlaceOfBusiness): Promise<Location> {
+export async function createFirstLocation(userId: string, profile: PlaceOfBusiness): Promise<Location> {
   const found = await LocationService.getOrCreateDefaultLocation(userId, profile)
-  const edit = changesBetween<LocationChanges>(found, placeOf(profile))
+  const edit = changesBetween<LocationChanges>(found, locationFieldsOf(profile))
   return Object.keys(edit.changed).length > 0 ? updateLocation(found.id, edit, userId) : found
 }

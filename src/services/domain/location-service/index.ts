@@ -43,7 +43,7 @@ const describe = (locationType?: string | null) =>
     ? 'Primary business location'
     : `Primary ${locationType?.toLowerCase() || 'location'}`
 
-export const placeOf = (profile: PlaceOfBusiness | null) => ({
+export const locationFieldsOf = (profile: PlaceOfBusiness | null) => ({
   name: profile?.business_name || 'Main Location',
   business_name: profile?.business_name || 'My Business',
   description: describe(profile?.location_type),
@@ -56,7 +56,7 @@ export const placeOf = (profile: PlaceOfBusiness | null) => ({
 })
 
 const firstLocation = (profile: PlaceOfBusiness | null): NewLocation => ({
-  ...placeOf(profile),
+  ...locationFieldsOf(profile),
   nickname: 'Main',
   state_province: '',
   email: '',

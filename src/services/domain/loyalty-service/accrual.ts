@@ -77,7 +77,7 @@ const readDue = (userId: string) => kvStorage.getList<number>(dueKey(userId))
 
 const inTurn = createTaskQueue()
 
-/** Books what is due for whoever is signed in, and answers the payments that still wait. Never throws. */
+/** Books what is due for whoever is signed in, and returns the payments that still wait. Never throws. */
 export const settleLoyalty = (): Promise<number[]> =>
   inTurn(async () => {
     const userId = await findSignedInUser().catch(() => undefined)

@@ -45,7 +45,7 @@ async function addOptions(group_id: string, user_id: string, options: readonly O
   return data
 }
 
-async function keepGroup(group: ModifierGroup): Promise<ModifierGroup> {
+async function cacheGroup(group: ModifierGroup): Promise<ModifierGroup> {
   await cacheGroups([group], amongIds('id', [group.id]))
   return group
 }
@@ -63,7 +63,7 @@ export async function createModifierGroup({ options = [], ...fields }: GroupInpu
     const { data } = await supabase.from('pos_modifier_groups').insert(row).select().single().throwOnError()
     return toGroup(data, await addOptions(id, userId, options))
   })
-  return keepGroup(group)
+  return cacheGroup(group)
 }
 
 type GroupFields = GroupTable['Update'] & { options?: readonly OptionInput[] }

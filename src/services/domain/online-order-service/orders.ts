@@ -16,7 +16,9 @@ const selectOrders = () =>
 
 /** A location's orders as they were last read. The next read asks only for what has changed. */
 interface Copy {
-  of: string
+  /** The owner and the location. */
+  key: string
+  /** Where the backend's next answer has to begin. */
   next: string
   orders: OnlineOrder[]
 }
@@ -53,8 +55,8 @@ async function readOrders(
 }
 
 async function readChanges(ownerId: string, locationId?: string | null): Promise<OnlineOrder[]> {
-  const of = `${ownerId} ${locationId}`
-  const before = copy?.of === of ? copy : null
+  const key = `${ownerId} ${locationId}`
+  const before = copy?.key === key ? copy : null
   const request = { p_location_id: locationId, p_since: before?.next }
   const { data, error } = await supabase.rpc('online_orders', request)
   // A backend that has not been updated yet
@@ -64,7 +66,7 @@ async function readChanges(ownerId: string, locationId?: string | null): Promise
   const changed = orders.map(toPaidOrder)
   const changedIds = new Set(changed.map(({ id }) => id))
   const unchanged = before?.orders.filter(({ id }) => !changedIds.has(id)) ?? []
-  copy = { of, next, orders: [...changed.filter(isListedAt(locationId)), ...unchanged].sort(newestFirst) }
+  copy = { key, next, orders: [...changed.filter(isListedAt(locationId)), ...unchanged].sort(newestFirst) }
   return copy.orders
 }
 

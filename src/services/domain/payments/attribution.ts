@@ -25,7 +25,7 @@ const isSameOrUnknown = (one?: string | null, other?: string | null) => !one || 
 const sessionMatchesLocation = (session: ClockSession, locationId: string | null): boolean =>
   isSameOrUnknown(session.location_id, locationId)
 
-interface ShiftPlace {
+interface ExpectedShift {
   memberId: string
   locationId: string | null
   sessionId: string | null
@@ -33,7 +33,7 @@ interface ShiftPlace {
 
 const shiftMatchesContext = (
   log: ShiftLog | null,
-  { memberId, locationId, sessionId }: ShiftPlace,
+  { memberId, locationId, sessionId }: ExpectedShift,
 ): boolean =>
   log?.team_member_id === memberId &&
   log.status === 'active' &&
@@ -46,12 +46,12 @@ async function resolveOptionalShiftLogId(
   locationId: string | null,
   sessionId: string | null,
 ): Promise<string | null> {
-  const place = { memberId, locationId, sessionId }
+  const shift = { memberId, locationId, sessionId }
   try {
     const current = teamService.getCurrentShiftLog()
-    if (shiftMatchesContext(current, place)) return current!.id
+    if (shiftMatchesContext(current, shift)) return current!.id
     const active = await teamService.getActiveShiftLog(memberId)
-    return shiftMatchesContext(active, place) ? active!.id : null
+    return shiftMatchesContext(active, shift) ? active!.id : null
   } catch (error) {
     console.warn('[payments-service] Unable to resolve active shift log ID:', error)
     return null

@@ -15,7 +15,7 @@ export interface GatewayAnswer {
  */
 export const mayBeCarriedOut = (status: number): boolean => status >= 500 || status === 408 || status === 409
 
-/** Answers with any status. Throws when the gateway is out of reach or does not answer in time. */
+/** Returns answers of any status. Throws when the gateway is out of reach or does not answer in time. */
 export async function fetchFromGateway(
   url: string,
   request: RequestInit,

@@ -51,7 +51,7 @@ const sell = (variationId: string, quantity: number) =>
     ])
   })
 
-const readWaiting = async () =>
+const readUnsent = async () =>
   (
     await executeSelectParamQuery<{ data: string }>("SELECT data FROM sync_queue WHERE status = 'pending'")
   ).map(({ data }) => JSON.parse(data))
@@ -68,7 +68,7 @@ test('sales of two registers add up, each movement once', async () => {
   await sell(variationId, 1)
   expect(await syncPendingInventoryMovements(userId)).toEqual({ synced: 2, pending: 2 })
   expect(await readStock(variationId)).toBe(4)
-  expect(await readWaiting()).toEqual([])
+  expect(await readUnsent()).toEqual([])
 
   // As after an answer that never reached the device
   await safeExecuteQuery("UPDATE inventory_movements SET sync_status = 'pending'")
@@ -97,7 +97,7 @@ test('a count that the backend can never take leaves the stock as it was, and th
 
   await count(7)
   expect([await readHere(), await readStock(variationId)]).toEqual([7, 7])
-  expect(await readWaiting()).toEqual([])
+  expect(await readUnsent()).toEqual([])
 })
 
 test('the stock after a sale is settled with its movement; an edit of the variation still waits to be sent', async () => {
@@ -112,12 +112,12 @@ test('the stock after a sale is settled with its movement; an edit of the variat
     .spyOn(supabase, 'rpc')
     .mockResolvedValueOnce({ data: null, error: { code: '', message: 'lost' } } as never)
   expect(await syncPendingInventoryMovements(userId)).toEqual({ synced: 0, pending: 1 })
-  expect(await readWaiting()).toHaveLength(2)
+  expect(await readUnsent()).toHaveLength(2)
   const [movement] = await executeSelectParamQuery('SELECT * FROM inventory_movements')
   expect(movement).toMatchObject({ sync_status: 'pending', sync_attempts: 1, last_sync_error: 'lost' })
 
   expect(await syncPendingInventoryMovements(userId)).toEqual({ synced: 1, pending: 1 })
-  expect(await readWaiting()).toEqual([edit])
+  expect(await readUnsent()).toEqual([edit])
 })
 
 /** The backend gets every request, but answers to writes wait until the returned function is called. */
@@ -146,7 +146,7 @@ test('over a slow line no ware, and no later sale, waits for the answer to an ea
   setFree()
   await Promise.all([first, second])
   expect([await readStock(tea), await readStock(bun)]).toEqual([7, 9])
-  expect(await readWaiting()).toEqual([])
+  expect(await readUnsent()).toEqual([])
 })
 
 test('goods received can be sold elsewhere before the item itself has been answered for', async () => {

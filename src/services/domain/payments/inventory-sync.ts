@@ -55,7 +55,7 @@ const isRefusedForGood = ({ reference_type, sync_attempts }: LocalMovement, erro
  * over the backend's stock.
  */
 async function giveUpMovement({ id, variation_id, quantity_delta, counted, sequence }: LocalMovement) {
-  const left = await writeTransaction(async (tx) => {
+  const variation = await writeTransaction(async (tx) => {
     await tx.run("UPDATE inventory_movements SET sync_status = 'failed' WHERE id = ?", [id])
     // After a later count the stock is right already.
     await tx.run(
@@ -69,8 +69,8 @@ async function giveUpMovement({ id, variation_id, quantity_delta, counted, seque
       [variation_id],
     )
   })
-  if (!left) return
-  const { name, item, ...change } = left
+  if (!variation) return
+  const { name, item, ...change } = variation
   appEvents.emit('LOCAL_STOCK_CHANGED', [change])
   const data = { stock_quantity: counted ?? quantity_delta }
   tellGivenUp({ operation: 'update', data, base: { name }, item: { name: item } }, 'refused')
@@ -107,10 +107,10 @@ const toSentMovement = (movement: LocalMovement) => ({
 
 type Answer = { id: string; stock_quantity?: number | null; code?: string; message?: string }
 
-/** Movements in one request. So many are booked well within its time limit. */
-const TOGETHER = 100
+/** So many are booked well within the time limit of a request. */
+const MOVEMENTS_PER_REQUEST = 100
 
-/** Answers how many the backend has booked, and the error that stopped the others, unless it was a refusal. */
+/** Returns how many the backend has booked, and the error that stopped the others, unless it was a refusal. */
 async function sendMovements(movements: LocalMovement[]) {
   let sent = 0
   let trouble: unknown
@@ -118,13 +118,13 @@ async function sendMovements(movements: LocalMovement[]) {
     if (!isRefusal(error)) trouble = error
     await markMovementSyncFailure(movement, error)
   }
-  async function sendBatch(together: LocalMovement[]) {
+  async function sendBatch(batch: LocalMovement[]) {
     const { data, error } = await supabase.rpc('record_inventory_movements', {
-      p_movements: together.map(toSentMovement),
+      p_movements: batch.map(toSentMovement),
     })
     if (error) throw error
     const answers = new Map((data as Answer[]).map((answer) => [answer.id, answer]))
-    for (const movement of together) {
+    for (const movement of batch) {
       const answer = answers.get(movement.id)
       if (!answer || answer.code) await noteFailure(movement, answer)
       else {
@@ -136,11 +136,11 @@ async function sendMovements(movements: LocalMovement[]) {
   // Another user's movements wait until that user signs in.
   const userId = await findSignedInUser()
   const own = movements.filter(({ user_id }) => !user_id || user_id === userId)
-  const batches = Array.from({ length: Math.ceil(own.length / TOGETHER) }, (_, index) =>
-    own.slice(index * TOGETHER, (index + 1) * TOGETHER),
+  const batches = Array.from({ length: Math.ceil(own.length / MOVEMENTS_PER_REQUEST) }, (_, index) =>
+    own.slice(index * MOVEMENTS_PER_REQUEST, (index + 1) * MOVEMENTS_PER_REQUEST),
   )
-  await sendInOrder(batches, sendBatch, async (together, error) => {
-    for (const movement of together) await noteFailure(movement, error)
+  await sendInOrder(batches, sendBatch, async (batch, error) => {
+    for (const movement of batch) await noteFailure(movement, error)
   })
   return { sent, trouble }
 }
@@ -161,7 +161,7 @@ async function completeStockLeftBySales(): Promise<void> {
 
 const listWaitingCounts = async () => (await listWaitingChanges(['pos_variations'])).filter(isStockCount)
 
-/** By variation, the place of the first stock count that waits to be sent. Later movements wait for it. */
+/** By variation, the `sequence` of the first stock count that waits to be sent. Later movements wait for it. */
 export async function readWaitingCounts(): Promise<Map<string, number>> {
   // With this setting off, counts are never sent: nothing may wait for them.
   if (!settings.performanceFeatures.catalogQueueSync) return new Map()
@@ -188,7 +188,7 @@ const readPendingMovements = (where = '', values: string[] = []) =>
 
 /**
  * Call this before setting the backend's stock to a number that was counted here: what was sold before the count would
- * be taken off it again. `sequence` is the place of the count; without it, all movements are sent. Throws when one is
+ * be taken off it again. `sequence` is the count's; without it, all movements are sent. Throws when one is
  * left.
  */
 export async function sendMovementsBefore(variationId: string, sequence?: number): Promise<void> {

@@ -35,7 +35,7 @@ export const currentSaleOrigin = (): SaleOrigin => ({
   locationId: getCurrentLocationId(),
 })
 
-/** What every recorder takes. */
+/** What is passed to every function of `record-sale.ts`. */
 export interface SaleDetails {
   amount: number
   cartItems?: readonly SaleLine[]
@@ -167,7 +167,7 @@ async function saveSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
 
 const ANNOUNCE_AFTER_MS = 500
 
-/** Answers the backend's payment, or the one saved here when it could not be sent. */
+/** Returns the backend's payment, or the one saved here when it could not be sent. */
 async function sendAndAnnounce(saved: RecordedPayment, { tag, announced }: Sale): Promise<RecordedPayment> {
   try {
     const sent = await sendSale(saved)
@@ -189,12 +189,12 @@ async function finishSale(saved: RecordedPayment, sale: Sale): Promise<RecordedP
   void flushInventoryMovementsBestEffort()
   if (sale.isOnline === false) return saved
   const sent = sendAndAnnounce(saved, sale)
-  const answerWithoutBackend = async () => {
+  const savedIfOffline = async () => {
     if ((await getNetworkStatus()).isConnected) return sent
     console.log(`[${sale.tag}] network pre-check reported offline; attempting Supabase insert anyway`)
     return saved
   }
-  return Promise.race([sent, answerWithoutBackend()])
+  return Promise.race([sent, savedIfOffline()])
 }
 
 /** Called after the sale was sent, so that the ticket's note names the payment by the backend's number. */

@@ -1,4 +1,4 @@
-import { keepTicketCompletion, type PaidTicket } from '@/services/domain/ticket-service/completion'
+import { storeTicketCompletion, type PaidTicket } from '@/services/domain/ticket-service/completion'
 import { backendNow } from '@/services/platform/backend-clock'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { enqueue, type LocalChange } from '@/services/platform/database/outbox'
@@ -59,7 +59,7 @@ async function storeItems(tx: SqliteConnection, parentPaymentId: number, rows: I
   log.note('info', 'payment_item inserted', { ids: rows.map(({ id }) => id) })
 }
 
-const madeHere = (table_name: string, data: { id: string | number }): LocalChange => ({
+const insertionOf = (table_name: string, data: { id: string | number }): LocalChange => ({
   table_name,
   record_id: data.id,
   operation: 'insert',
@@ -95,11 +95,11 @@ export async function storeOfflinePayment(
       const paymentId = await storePayment(tx, stored, log)
       const itemRows = isSecond ? [] : items.map((item) => ({ ...item, payment_id: String(paymentId) }))
       await storeItems(tx, paymentId, itemRows, log)
-      const made = [madeHere('payments', { ...stored, id: paymentId })]
-      await enqueue(tx, made.concat(itemRows.map((item) => madeHere('payment_items', item))), now)
+      const made = [insertionOf('payments', { ...stored, id: paymentId })]
+      await enqueue(tx, made.concat(itemRows.map((item) => insertionOf('payment_items', item))), now)
       const sold = { tag, reference, userId, locationId, now, isMoneyTaken }
       const stockLeft = isSecond ? [] : await decrementCartVariationStock(tx, lines, sold)
-      if (ticket && !isSecond) await keepTicketCompletion(tx, { ...ticket, paymentId })
+      if (ticket && !isSecond) await storeTicketCompletion(tx, { ...ticket, paymentId })
       await log.write(tx)
       return { id: paymentId, stockLeft, isSecond }
     })

@@ -142,7 +142,7 @@ const readItemsToSend = ({ id, missing_links = 0 }: LocalPayment) =>
     ),
   )
 
-/** Answers the number of lines that went with the payment. */
+/** Returns the number of lines that went with the payment. */
 async function sendPayment(stored: LocalPayment, userId: string, lookUps: LookUps): Promise<number> {
   const payment = await ensureClientTxnId(stored)
   const items = await readItemsToSend(payment)

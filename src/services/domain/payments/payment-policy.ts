@@ -30,7 +30,7 @@ export async function assertPaymentPolicy(
   })
 }
 
-/** The same for a payment that the shop has taken by itself: a bank's own terminal works without this register. */
+/** The same for a payment without a gateway: a bank's own terminal works without this register. */
 export function assertManualRecordedPaymentPolicy(label: string, amount: number): Promise<void> {
   if (label.trim().toLowerCase() === 'cash') return assertPaymentPolicy('sale.cash', amount)
   return usePosRuntimePolicyStore.getState().decision.mode === 'online-verified'

@@ -87,7 +87,7 @@ export const generatePrefixedReference = (prefix: 'MORE' | 'SPLIT'): string =>
 /** The identity of a sale: made before the first try to record it, and the same at every further one. */
 export const generateClientTxnId = (): string => randomUUID()
 
-/** The identity of a sale whose every try comes with the same reference. */
+/** The same id for the same reference, so that each try to record a sale has the same identity. */
 export const clientTxnIdOf = uuidOf
 
 // What the mobile-money gateway wants to see
@@ -113,18 +113,18 @@ export const gatewayColumns = (now: Date) => ({
 export const toResponseCode = (code: unknown): number | null =>
   /^-?\d{1,9}$/.test(String(code)) ? Number(code) : null
 
-// Payments that the shop takes by itself and only notes here
+// Payments that the shop takes without a gateway, and only notes here
 
-const ownNames = (api_source: PaymentApiSource, names: string[]) =>
+const methodsOf = (api_source: PaymentApiSource, names: string[]) =>
   Object.fromEntries(names.map((name) => [name, { payment_method: name, api_source }]))
 
 const manualPayments: Record<string, { payment_method: string; api_source: PaymentApiSource }> = {
   Cheque: { payment_method: 'cheque', api_source: 'CHEQUE' },
   'Other Gift Card or Certificate': { payment_method: 'Gift or Certificate', api_source: 'GIFT_CERTIFICATE' },
   Complimentary: { payment_method: 'complimentary', api_source: 'COMPLIMENTARY' },
-  ...ownNames('LIPA_NAMBA', ['Voda Lipa', 'Airtel Lipa', 'Tigo Lipa', 'Halotel', 'Selcom pay']),
-  ...ownNames('CARD_PAYMENT', ['NMB', 'CRDB', 'SELCOM', 'ABSA', 'EXIM', 'DTB', 'Stanbic', 'PesaPal']),
-  ...ownNames('DELIVERY_SERVICE', ['Piki', 'Duka Direct', 'Chat Soko']),
+  ...methodsOf('LIPA_NAMBA', ['Voda Lipa', 'Airtel Lipa', 'Tigo Lipa', 'Halotel', 'Selcom pay']),
+  ...methodsOf('CARD_PAYMENT', ['NMB', 'CRDB', 'SELCOM', 'ABSA', 'EXIM', 'DTB', 'Stanbic', 'PesaPal']),
+  ...methodsOf('DELIVERY_SERVICE', ['Piki', 'Duka Direct', 'Chat Soko']),
 }
 
 export function manualPaymentColumns(paymentType: string, selectedNetwork?: string | null) {

@@ -61,7 +61,7 @@ async function sync() {
   await syncPendingInventoryMovements(owner)
 }
 
-const waiting = () =>
+const listUnsent = () =>
   executeSelectQuery(
     `SELECT id FROM payments WHERE sync_status = 'pending'
      UNION ALL SELECT id FROM payment_items WHERE sync_status = 'pending'
@@ -130,7 +130,7 @@ test.each([
   ])
   expect(movements).toMatchObject([{ quantity_delta: -2, reference_id: recorded.reference }])
   expect(stock).toBe(8)
-  expect(await waiting()).toEqual([])
+  expect(await listUnsent()).toEqual([])
 })
 
 /** The backend does what it is asked, but the device never hears of it. */
@@ -144,14 +144,14 @@ function loseAnswer(path: string) {
   })
 }
 
-const sale = 'rpc/sync_offline_payment'
-const movement = 'rpc/record_inventory_movements'
+const saleRequest = 'rpc/sync_offline_payment'
+const stockRequest = 'rpc/record_inventory_movements'
 
 const cuts = [
   { cut: 'the device is offline', at: async () => goOffline(), isLocal: true },
-  { cut: 'the sale does not arrive', at: () => failNext(owner, 'POST', sale, 'drop'), isLocal: true },
-  { cut: 'the backend refuses the sale', at: () => failNext(owner, 'POST', sale), isLocal: true },
-  { cut: 'the answer to the sale is lost', at: async () => loseAnswer(sale), isLocal: true },
+  { cut: 'the sale does not arrive', at: () => failNext(owner, 'POST', saleRequest, 'drop'), isLocal: true },
+  { cut: 'the backend refuses the sale', at: () => failNext(owner, 'POST', saleRequest), isLocal: true },
+  { cut: 'the answer to the sale is lost', at: async () => loseAnswer(saleRequest), isLocal: true },
   {
     cut: 'nothing comes back from a dead network',
     at: async () => {
@@ -160,8 +160,12 @@ const cuts = [
     },
     isLocal: true,
   },
-  { cut: 'the stock does not arrive', at: () => failNext(owner, 'POST', movement, 'drop'), isLocal: false },
-  { cut: 'the answer to the stock is lost', at: async () => loseAnswer(movement), isLocal: false },
+  {
+    cut: 'the stock does not arrive',
+    at: () => failNext(owner, 'POST', stockRequest, 'drop'),
+    isLocal: false,
+  },
+  { cut: 'the answer to the stock is lost', at: async () => loseAnswer(stockRequest), isLocal: false },
 ]
 
 describe.each(cuts)('when $cut', ({ at, isLocal }) => {
@@ -189,12 +193,12 @@ describe.each(cuts)('when $cut', ({ at, isLocal }) => {
     )
     expect(movements).toHaveLength(1)
     expect(stock).toBe(8)
-    expect(await waiting()).toEqual([])
+    expect(await listUnsent()).toEqual([])
   })
 })
 
 test('a sale that nobody retries is sent after the next one', async () => {
-  await failNext(owner, 'POST', sale, 'drop')
+  await failNext(owner, 'POST', saleRequest, 'drop')
   await sell.cash()
   expect((await read()).sales).toEqual([])
   reference = generateUniqueReference()
@@ -204,7 +208,7 @@ test('a sale that nobody retries is sent after the next one', async () => {
   const { sales, stock } = await read()
   expect(sales).toMatchObject([{ payment_items: [{ quantity: 2 }] }, { payment_items: [{ quantity: 2 }] }])
   expect(stock).toBe(6)
-  expect(await waiting()).toEqual([])
+  expect(await listUnsent()).toEqual([])
 })
 
 test('a repeated sale is found although a read fails', async () => {

@@ -19,9 +19,9 @@ import {
 } from './payment-record'
 import { normalizeSplitPaymentMethod, type SplitPaymentPart, splitSummary } from './split-methods'
 
-// One recorder for each way of paying. Each takes the details that all sales have, and those of its own.
+// One function for each way of paying
 
-/** Money that the shop has taken by itself. */
+/** For money that the shop takes without a gateway. */
 const takenHere = {
   callback: 'N/A',
   hash: 'N/A',
@@ -89,7 +89,7 @@ export interface MobileSale extends SaleDetails {
   provider: PaymentProvider
 }
 
-/** Before the customer has confirmed: the gateway's answer changes the status. */
+/** Recorded before the customer has confirmed. The gateway's answer then changes the status. */
 export function storeMobilePaymentInfo(sale: MobileSale): Promise<RecordedPayment> {
   const { amount, reference, phoneNumber, provider } = sale
   return makeSale({
@@ -138,7 +138,7 @@ export function recordMorePaymentOption(sale: ManualSale): Promise<RecordedPayme
  */
 const LOOK_UP_MS = 1000
 
-/** Also finds a sale whose copy here is gone. */
+/** Finds the sale even if this device no longer has it. */
 async function findOnBackend(reference: string): Promise<RecordedPayment | null> {
   if (!(await mayBeOnline())) return null
   const search = supabase.from('payments').select('id, reference').eq('reference', reference)
@@ -182,7 +182,7 @@ export async function recordSplitPayment(sale: SplitSale): Promise<RecordedPayme
 export interface CreditSale extends SaleDetails {
   reference: string
   customerId: string
-  /** Of `amount`, the total. */
+  /** What is paid at once. `amount` is the whole price. */
   amountPaid: number
   customerNote?: string
   /** ISO time. */

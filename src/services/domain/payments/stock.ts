@@ -10,7 +10,7 @@ import { useTeamStore } from '@/store/useTeamStore'
 import { syncPendingInventoryMovements } from './inventory-sync'
 import { mayBeOnline } from '@/services/platform/online'
 import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
-import { placeMovement } from './stock-clock'
+import { stampMovement } from './stock-clock'
 
 /** What a sale takes of one variation. */
 export interface SaleStockRequirement {
@@ -75,7 +75,7 @@ const shortageText = ({ itemName, quantity }: SaleStockRequirement, available: n
 const mayExceedStock = (lines: readonly SaleLine[]): boolean =>
   useCheckoutSettingsStore.getState().allowOutOfStockSales || lines.some(({ ticketId }) => ticketId)
 
-/** The first that is short on this device, or that it does not know. */
+/** The first variation of which this device has too little, or which it does not have at all. */
 async function findRefused(lines: readonly SaleLine[]) {
   if (mayExceedStock(lines)) return null
   for (const requirement of buildTrackedCartStockRequirements(lines)) {
@@ -121,7 +121,7 @@ interface Sold {
 
 /**
  * Lowers the stock of what is sold and writes the stock ledger, in the sale's own transaction. Throws when the stock
- * has run short since it was checked, and then nothing of the sale is saved. Answers what is left.
+ * has run short since it was checked, and then nothing of the sale is saved. Returns the stock that is left.
  */
 export async function decrementCartVariationStock(
   tx: SqliteConnection,
@@ -138,7 +138,7 @@ export async function decrementCartVariationStock(
       console.warn(`[${tag}] Could not decrement stock because variation was not found:`, variationId)
     else throw new Error(shortageText(requirements[index]!, available))
   }
-  const place = await placeMovement(tx, now)
+  const stamp = await stampMovement(tx, now)
   const actorId = useTeamStore.getState().currentTeamMember?.id ?? null
   await insertRows(
     tx,
@@ -157,7 +157,7 @@ export async function decrementCartVariationStock(
       allow_negative: allowOutOfStockSales ? 1 : 0,
       created_at: now.toISOString(),
       sync_status: 'pending',
-      ...place,
+      ...stamp,
     })),
   )
   const itemIds = new Map(

@@ -16,7 +16,7 @@ interface UncountedMoney extends Omit<SaleDetails, 'cartItems' | 'saleId' | 'isM
 
 /**
  * Records money that is no sale and that somebody has to sort out. It is listed among the transactions, but its status
- * leaves it out of all sums. Answers as soon as it is saved on this device.
+ * leaves it out of all sums. Resolves as soon as it is saved on this device.
  */
 export const recordUncountedMoney = (money: UncountedMoney): Promise<RecordedPayment> =>
   new Promise((onSaved, reject) => {

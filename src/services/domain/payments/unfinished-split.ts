@@ -28,12 +28,12 @@ export const splitReferenceOf = (checkoutSessionId: string): string => `SPLIT-${
 const keyOf = (userId: string) => `unfinished-splits:${userId}`
 const list = (userId: string) => kvStorage.getList<UnfinishedSplit>(keyOf(userId))
 
-/** A reason for `giveUpSplit`. */
+/** A `why` for `giveUpSplit`. */
 export const PAID_WHOLE = 'which was then paid as a whole'
 
 const isMoney = (part: SplitPartResult) => normalizeSplitPaymentMethod(part) !== 'complimentary'
 
-async function tell(
+async function tellCashier(
   { ctx, results }: UnfinishedSplit,
   paid: number,
   why: string,
@@ -49,7 +49,10 @@ async function tell(
   )
 }
 
-/** Noted at once, for the app may end before it is recorded. Answers whether the cashier is told. */
+/**
+ * Stores the split first: the app may end before its money is recorded. Returns whether there was money, of which the
+ * cashier is then told.
+ */
 export function giveUpSplit(
   split: UnfinishedSplit,
   onRead?: () => void,
@@ -58,7 +61,7 @@ export function giveUpSplit(
   const paid = split.results.filter(isMoney).reduce((sum, { amount }) => sum + amount, 0)
   if (paid === 0) return false
   kvStorage.setJSON(keyOf(split.userId), [...list(split.userId), split])
-  void tell(split, paid, why, onRead)
+  void tellCashier(split, paid, why, onRead)
   void recordUnfinishedSplits(split.userId)
   return true
 }
@@ -66,7 +69,7 @@ export function giveUpSplit(
 async function record({ checkoutSessionId, userId, locationId, ctx, ...split }: UnfinishedSplit) {
   const { totalAmount, results } = split
   const reference = splitReferenceOf(checkoutSessionId)
-  // The whole sale was recorded, just before the app ended.
+  // The app may have ended right after the whole sale was recorded.
   if (await findDevicePayment(userId, { reference })) return
   for (const [index, part] of results.entries()) {
     if (!isMoney(part)) continue

@@ -39,7 +39,7 @@ export async function trySendEdit<Name extends Table>(table: Name, id: string, e
  * Call it when the backend has deleted the row. An empty list on the backend is read from the copies on this device,
  * which would bring the row back.
  */
-export async function keepAcceptedDelete(table: Table, id: string): Promise<void> {
+export async function repeatDeletion(table: Table, id: string): Promise<void> {
   if (await hasWaitingChange(table, id)) await deleteRecord(table, id)
   else await safeExecuteQuery(`DELETE FROM ${table} WHERE id = ?`, [id])
 }

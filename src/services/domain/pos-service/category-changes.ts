@@ -9,7 +9,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Category } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
-import { keepAcceptedDelete, trySendEdit } from './accepted-changes'
+import { repeatDeletion, trySendEdit } from './accepted-changes'
 import {
   cacheRows,
   findLocationScope,
@@ -82,7 +82,7 @@ async function refuseLoop(id: string, parentId?: string | null) {
   }
 }
 
-/** Gives the whole category as it is afterwards. */
+/** Returns the whole category as it is afterwards. */
 export async function updateCategory(id: string, edit: CategoryEdit): Promise<Category> {
   await refuseLoop(id, edit.changed.parent_id)
   const online = await isOnline()
@@ -134,7 +134,7 @@ export async function refuseWithSubcategories(id: string): Promise<void> {
 export async function deleteEmptyCategory(id: string): Promise<void> {
   const { error } = await supabase.from('pos_categories').delete().eq('id', id)
   if (error) throw new Error(`Failed to delete category: ${error.message}`)
-  await keepAcceptedDelete('pos_categories', id)
+  await repeatDeletion('pos_categories', id)
 }
 
 /** Items and subcategories count also when they are inactive. */

@@ -8,7 +8,7 @@ import { logFailure } from '@/utils/errors'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
 import { cacheItems } from './items'
 import { changeRecipes, withSameFields } from './update-item'
-import { madeInTurn, toRecipeLinkSelection, toVariationRow, type VariationInput } from './variations'
+import { creationTimeOf, toRecipeLinkSelection, toVariationRow, type VariationInput } from './variations'
 
 export type ItemInput = Partial<Omit<CatalogItem, 'variations'>> & { variations?: VariationInput[] }
 
@@ -59,7 +59,7 @@ export const createItem = (input: ItemInput) =>
       variationInputs.map((variation, index) => ({
         ...shared,
         ...toVariationRow(variation, input.track_stock, now),
-        created_at: madeInTurn(index),
+        created_at: creationTimeOf(index),
         stock_quantity: normalizeStockQuantity(variation.stock_quantity ?? stock_quantity),
         unit_id: variation.unit_id || unit_id,
         id: variation.id || generateUUID(),

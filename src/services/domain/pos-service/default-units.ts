@@ -70,7 +70,7 @@ async function createMissingDefaults(userId: string): Promise<Unit[]> {
 /** A new profile and the start-up may both ask at once, which would create every unit twice. */
 const creating = createSingleFlight<Unit[]>()
 
-/** Gives the user's units. Creates the default ones if there are none. */
+/** Returns the user's units. Creates the default ones if there are none. */
 export function createDefaultUnitsForUser(userId: string): Promise<Unit[]> {
   return creating.run(() => createMissingDefaults(userId), userId)
 }

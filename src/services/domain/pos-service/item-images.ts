@@ -4,7 +4,7 @@ import type { PickedFile } from '@/types/files'
 const normalizeImageContentType = (extension: string) =>
   `image/${extension.toLowerCase().replace(/^jpg$/, 'jpeg')}`
 
-/** Gives the picture's public address. */
+/** Returns the picture's public address. */
 export function uploadItemImage(file: PickedFile): Promise<string> {
   const extension = extensionOf(file.name, 'jpg')
   return uploadFile({

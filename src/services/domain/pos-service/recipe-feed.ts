@@ -1,6 +1,6 @@
 import { followChanges } from '@/services/platform/change-feed'
 
-/** Tells of every change that `getRecipes` would show. Gives the function that ends this. */
+/** Tells of every change that `getRecipes` would show. Returns the function that ends this. */
 export function followRecipes(userId: string, onChange: () => unknown): () => void {
   const filter = `user_id=eq.${userId}`
   return followChanges({

@@ -1,5 +1,5 @@
 import { flushInventoryMovementsBestEffort } from '@/services/domain/payments/stock'
-import { placeMovement } from '@/services/domain/payments/stock-clock'
+import { stampMovement } from '@/services/domain/payments/stock-clock'
 import { enqueue } from '@/services/platform/database/outbox'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -51,7 +51,7 @@ async function bookMove(tx: SqliteConnection, move: VariationMove, now: Date) {
       sync_status: 'pending',
       counted: counted ?? null,
       // A count holds for the moment in which it was typed, and not for that of the save.
-      ...(await placeMovement(tx, now, counted === undefined ? 0 : Math.max(0, +now - Date.parse(move.at)))),
+      ...(await stampMovement(tx, now, counted === undefined ? 0 : Math.max(0, +now - Date.parse(move.at)))),
     },
   ])
 }

@@ -3,7 +3,7 @@ import { isDeviceOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { Unit } from '@/types/catalog'
 
-import { keepAcceptedDelete } from './accepted-changes'
+import { repeatDeletion } from './accepted-changes'
 import { generateUUID } from '@/services/domain/shared/catalog-copies'
 import { logFailure, messageOf } from '@/utils/errors'
 import { SYSTEM_UNITS, type SystemUnit } from './system-units'
@@ -114,7 +114,7 @@ export async function removeUnitFromUserCatalog(unitId: string, userId: string):
   }
   const ownHere = 'id = ? AND user_id = ? AND is_system = 0'
   if ((await queryRecords('pos_units', ownHere, [unitId, userId])).length > 0) {
-    if (isOnline) await keepAcceptedDelete('pos_units', unitId)
+    if (isOnline) await repeatDeletion('pos_units', unitId)
     else if (!(await deleteRecord('pos_units', unitId))) return false
   }
   console.log(`Removed unit ${unitId} from user catalog`)

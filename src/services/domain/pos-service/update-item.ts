@@ -13,7 +13,7 @@ import { findLocalItem, getItemById } from './items'
 import { type CatalogChange, changeLocally } from './local-changes'
 import { NO_NETWORK, type RecipeLinkSelection, tellRecipesNotSaved } from './recipes'
 import { moveStock, type VariationMove } from './stock-moves'
-import { madeInTurn } from './variations'
+import { creationTimeOf } from './variations'
 
 type Tables = Database['public']['Tables']
 
@@ -40,7 +40,7 @@ function findVariationChanges({ loaded, changed }: NonNullable<ItemEdit['variati
   const changes = listChangesBetween(loaded, changed, ({ id }) => id)
   const off = { is_active: false, is_default: false }
   const removed = changes.removed.map((id) => ({ id, loaded: {}, changed: off }))
-  const added = changes.added.map((row, index) => ({ ...row, created_at: madeInTurn(index) }))
+  const added = changes.added.map((row, index) => ({ ...row, created_at: creationTimeOf(index) }))
   return { ...changes, added, changed: [...changes.changed, ...removed], removed: [] }
 }
 
@@ -53,7 +53,10 @@ export function withSameFields(entries: VariationEntry[]): VariationEntry[] {
   )
 }
 
-/** A stock that was counted here and still waits goes along: sent later, it would look older than the new row. */
+/**
+ * A count of the stock that waits to be sent goes along with the edit. Sent later, it would look older than the edited
+ * row.
+ */
 async function addWaitingStock({ changed }: VariationChanges): Promise<void> {
   const counted = await readWaitingCounts()
   for (const { id, changed: fields } of changed) {

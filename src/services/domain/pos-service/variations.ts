@@ -39,7 +39,8 @@ export const sanitizeVariationForPersistence = ({
 /**
  * Variations are shown in the order of their creation. Those that are created together get times a millisecond apart.
  */
-export const madeInTurn = (index: number): string => new Date(backendNow().getTime() + index).toISOString()
+export const creationTimeOf = (index: number): string =>
+  new Date(backendNow().getTime() + index).toISOString()
 
 /** The fields that every write of a variation sets. Without a `stock_quantity`, the stock stays as it is. */
 export const toVariationRow = (variation: VariationInput, itemTracksStock: unknown, now: string) => ({

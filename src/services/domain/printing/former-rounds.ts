@@ -5,7 +5,7 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import type { TicketLineInput } from '@/types/ticket'
 
 // An earlier version stored the lines that the kitchen had, and no rounds. On the first start after the update, what
-// was ordered meanwhile must be printed, and nothing twice. Goes when no register is left to update.
+// was ordered meanwhile must be printed, and nothing twice. Delete this file when no register is left to update.
 
 const START = 'start'
 
@@ -15,7 +15,7 @@ interface NotedRound {
 }
 
 /** The last round that the earlier version has printed. Null when it has printed nothing for this location. */
-export async function findFormerPlace(
+export async function findFormerPosition(
   locationId: string,
   fetchLatest: () => Promise<readonly NotedRound[]>,
 ): Promise<{ last_id: number; started_at: number } | null> {
@@ -36,7 +36,7 @@ export async function findFormerPlace(
 }
 
 /** What it has ordered and not sent yet is printed too: those changes count as this register's own. */
-export async function forgetFormerPlace(tx: SqliteConnection, locationId: string): Promise<void> {
+export async function forgetFormerPosition(tx: SqliteConnection, locationId: string): Promise<void> {
   if (!(await tx.first("SELECT 1 FROM sqlite_master WHERE name = 'received_lines'"))) return
   await tx.run('DELETE FROM received_lines WHERE id = ?', [`${START} ${locationId}`])
   await tx.run('INSERT OR IGNORE INTO own_rounds (change_id) SELECT id FROM pending_ticket_structure_ops')

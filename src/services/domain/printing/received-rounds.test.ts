@@ -42,13 +42,13 @@ const printerThat = (note: (printed: string) => void): RoundsPrinter => ({
 })
 
 /** What is printed now, and told. */
-async function look(locationId = shop.locationId, heard?: NotedRound[]): Promise<string[]> {
+async function look(locationId = shop.locationId, fromFeed?: NotedRound[]): Promise<string[]> {
   const printed: string[] = []
   told = []
   await printReceivedRounds(
     locationId,
     printerThat((one) => printed.push(one)),
-    heard,
+    fromFeed,
   )
   return printed
 }

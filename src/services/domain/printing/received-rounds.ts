@@ -12,7 +12,7 @@ import type { Database } from '@/types/database'
 import type { TicketLine, TicketLineInput, TicketWithItems } from '@/types/ticket'
 import { withoutNoise } from '@/utils/numbers'
 
-import { findFormerPlace, forgetFormerPlace } from './former-rounds'
+import { findFormerPosition, forgetFormerPosition } from './former-rounds'
 import { type AlsoWrite, findOwn } from './own-rounds'
 
 // A round is what one change of a ticket has ordered. The backend stores it with all that a slip needs, and tells the
@@ -66,14 +66,17 @@ export interface RoundsPrinter {
   tell: (changes: DishChange[]) => void
 }
 
-interface Place {
+/** Up to where this register has read a location's rounds. */
+interface ReadingPosition {
   last_id: number
   /** Epoch milliseconds. */
   started_at: number
 }
 
-const findPlace = async (locationId: string): Promise<Place | undefined> =>
-  (await executeSelectQuery<Place>('SELECT * FROM read_rounds WHERE location_id = ?', [locationId]))[0]
+const findPosition = async (locationId: string): Promise<ReadingPosition | undefined> =>
+  (
+    await executeSelectQuery<ReadingPosition>('SELECT * FROM read_rounds WHERE location_id = ?', [locationId])
+  )[0]
 
 const selectRounds = (locationId: string) =>
   supabase
@@ -81,22 +84,22 @@ const selectRounds = (locationId: string) =>
     .select<string, NotedRound>('*, saved_orders(status, void_reason_code)')
     .eq('location_id', locationId)
 
-async function start(locationId: string): Promise<Place> {
+async function start(locationId: string): Promise<ReadingPosition> {
   const latest = (count: number) =>
     selectRounds(locationId).order('id', { ascending: false }).limit(count).throwOnError()
-  const place = (await findFormerPlace(locationId, async () => (await latest(1000)).data)) ?? {
+  const position = (await findFormerPosition(locationId, async () => (await latest(1000)).data)) ?? {
     last_id: (await latest(1)).data[0]?.id ?? 0,
     started_at: +backendNow(),
   }
   await writeTransaction(async (tx) => {
     await tx.run('INSERT INTO read_rounds (location_id, last_id, started_at) VALUES (?, ?, ?)', [
       locationId,
-      place.last_id,
-      place.started_at,
+      position.last_id,
+      position.started_at,
     ])
-    await forgetFormerPlace(tx, locationId)
+    await forgetFormerPosition(tx, locationId)
   })
-  return place
+  return position
 }
 
 /** The note and the options of a line. */
@@ -139,16 +142,16 @@ function isStillWanted({ created_at, saved_orders: ticket }: NotedRound): boolea
 }
 
 /** The rounds after `lastId`. Null when some are missing. */
-function findNext(heard: readonly NotedRound[], lastId: number): readonly NotedRound[] | null {
-  const next = heard.filter(({ id }) => id > lastId)
+function findNext(fromFeed: readonly NotedRound[], lastId: number): readonly NotedRound[] | null {
+  const next = fromFeed.filter(({ id }) => id > lastId)
   // The feed leaves out what is too long for it.
   const isWhole = next.every(
     (round, index) => round.lines && round.previous_id === (next[index - 1]?.id ?? lastId),
   )
-  return heard.length > 0 && isWhole ? next : null
+  return fromFeed.length > 0 && isWhole ? next : null
 }
 
-const passes = createTaskQueue()
+const inTurn = createTaskQueue()
 
 /** Prints the rounds that were not printed yet. False when some are missing between. */
 const printRounds = (
@@ -156,9 +159,9 @@ const printRounds = (
   { isWanted, print, tell }: RoundsPrinter,
   findRounds: (lastId: number) => readonly NotedRound[] | null,
 ): Promise<boolean> =>
-  passes(async () => {
-    const place = await findPlace(locationId)
-    const rounds = place && findRounds(place.last_id)
+  inTurn(async () => {
+    const position = await findPosition(locationId)
+    const rounds = position && findRounds(position.last_id)
     if (!rounds) return false
     const own = await findOwn(rounds.map(({ change_id }) => change_id))
     /** Dishes that were voided before anybody could print them. */
@@ -173,7 +176,7 @@ const printRounds = (
       const { round, changes } = readRound(noted)
       const isNew = round.lines.length > 0 && !own.has(round.changeId)
       if (isNew && !isStillWanted(noted)) for (const line of round.lines) unprinted.add(line.id)
-      else if (isNew && (!round.isFirst || isWanted(round.ticket, place.started_at)))
+      else if (isNew && (!round.isFirst || isWanted(round.ticket, position.started_at)))
         // Wait until the slips are stored, not until they are printed: the printer may be off.
         await new Promise<void>((resolve) => {
           const writeAndGoOn: AlsoWrite = (tx) => write(tx).then(resolve)
@@ -189,16 +192,16 @@ const printRounds = (
 /**
  * Prints what other registers have ordered at a location since the last printed round, also while the app was closed.
  * What was ordered before the first call is left alone. `tell` gets the changes of dishes that were ordered before.
- * `heard` are rounds from the feed: the backend is asked only when some are missing.
+ * The backend is asked only when some are missing in `fromFeed`.
  */
 export async function printReceivedRounds(
   locationId: string,
   printer: RoundsPrinter,
-  heard: readonly NotedRound[] = [],
+  fromFeed: readonly NotedRound[] = [],
 ): Promise<void> {
-  if (await printRounds(locationId, printer, (lastId) => findNext(heard, lastId))) return
+  if (await printRounds(locationId, printer, (lastId) => findNext(fromFeed, lastId))) return
   if (!(await mayBeOnline())) return
-  const { last_id } = await passes(async () => (await findPlace(locationId)) ?? start(locationId))
+  const { last_id } = await inTurn(async () => (await findPosition(locationId)) ?? start(locationId))
   // Not in the queue: over a slow line, one read begins before the last one is answered.
   const read = await readAll(() => selectRounds(locationId).gt('id', last_id).order('id'))
   await printRounds(locationId, printer, (lastId) => read.filter(({ id }) => id > lastId))
@@ -210,7 +213,7 @@ export const lookForRounds = (...look: Parameters<typeof printReceivedRounds>): 
     console.error('[ReceivedRounds] What others have ordered could not be printed:', error),
   )
 
-/** Prints them as they are ordered. Gives the function that ends this. */
+/** Prints them as they are ordered. Returns the function that ends this. */
 export const followReceivedRounds = (locationId: string, printer: RoundsPrinter): (() => void) =>
   followChanges({
     name: `received-rounds-${locationId}`,
@@ -218,8 +221,8 @@ export const followReceivedRounds = (locationId: string, printer: RoundsPrinter)
     collectMs: 0,
     // Rounds from the feed do not wait for a read that is under way.
     onBurst: ({ changes, mayHaveMissed }) => {
-      const heard = changes.map((change) => change.new as unknown as NotedRound)
-      void lookForRounds(locationId, printer, mayHaveMissed ? [] : heard)
+      const fromFeed = changes.map((change) => change.new as unknown as NotedRound)
+      void lookForRounds(locationId, printer, mayHaveMissed ? [] : fromFeed)
     },
   })
 
@@ -229,7 +232,7 @@ const LONGEST_WAIT_MS = 30_000
 
 /**
  * After an outage, the registers send their orders one by one and the feed comes back late. So this looks every few
- * seconds, then more and more rarely. Gives the function that ends this.
+ * seconds, then more and more rarely. Returns the function that ends this.
  */
 export function keepLookingForRounds(locationId: string, printer: RoundsPrinter): () => void {
   let timer: ReturnType<typeof setTimeout>
@@ -243,4 +246,4 @@ export function keepLookingForRounds(locationId: string, printer: RoundsPrinter)
 
 /** For a register that no longer prints for others. Switched on again, it starts with new orders. */
 export const forgetReceivedRounds = (): Promise<void> =>
-  passes(async () => void (await writeTransaction((tx) => tx.run('DELETE FROM read_rounds'))))
+  inTurn(async () => void (await writeTransaction((tx) => tx.run('DELETE FROM read_rounds'))))

@@ -43,7 +43,7 @@ export async function fetchProfileData(): Promise<EditableProfile> {
   }
 }
 
-/** Answers an error also when there was no row to change. */
+/** Returns an error also when there was no row to change. */
 const changeRow = (userId: string, columns: ProfileChanges) =>
   supabase
     .from('profiles')
@@ -87,7 +87,7 @@ async function uploadLogoToStorage(file: PickedFile, userId: string): Promise<st
   }
 }
 
-/** Without a file the logo is removed. Gives the new path. The old picture goes last, when no row names it. */
+/** Without a file the logo is removed. Returns the new path. The old picture goes last, when no row names it. */
 export async function replaceLogo(oldPath: string | null, file: PickedFile | null): Promise<string | null> {
   const userId = await requireConfirmedUserId()
   const path = file && (await uploadLogoToStorage(file, userId))
@@ -95,8 +95,8 @@ export async function replaceLogo(oldPath: string | null, file: PickedFile | nul
   // The new picture stays: the change may have been stored and only its answer lost.
   if (error) throw new Error(`Failed to ${file ? 'update' : 'remove'} business logo`, { cause: error })
   if (oldPath) {
-    const { error: left } = await logos().remove([oldPath])
-    if (left) console.warn('[ProfileService] The previous logo stays in storage:', left)
+    const { error: removalError } = await logos().remove([oldPath])
+    if (removalError) console.warn('[ProfileService] The previous logo stays in storage:', removalError)
   }
   return path
 }

@@ -38,8 +38,8 @@ export function receiptSumsOf(lines: readonly TaxedLine[], total: number, cartDi
   const rest = toCents(total) - (subtotal - discount + sumOf(taxes))
   const lastTax = taxes.at(-1)
   if (lastTax) lastTax.amount += rest
-  else if (rest > 1)
-    taxes.push({ name: 'Tax', amount: rest }) // of lines that do not name theirs
+  // Some lines do not name their taxes.
+  else if (rest > 1) taxes.push({ name: 'Tax', amount: rest })
   else if (discount > 0) discount -= rest
   return {
     subtotal: subtotal / 100,

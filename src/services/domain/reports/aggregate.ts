@@ -79,7 +79,7 @@ export async function processDataForFilters(
   filter: ReportFilter,
   sales: readonly ReportSale[],
   rows: ReportRows,
-  place: Omit<ReportAudience, 'userId'>,
+  audience: Omit<ReportAudience, 'userId'>,
   now = backendNow(),
 ): Promise<ReportFigures> {
   const { items, variations, expenses } = rows
@@ -97,14 +97,18 @@ export async function processDataForFilters(
   totals.salesCount += invoiced.transactions
 
   const lines = [...netLines, ...buildInvoicePaymentItems(invoicePayments)]
-  const expenseSummary = calculateExpenseSummary(expenses, filter, calculatePreviousPeriodDates(place, now))
+  const expenseSummary = calculateExpenseSummary(
+    expenses,
+    filter,
+    calculatePreviousPeriodDates(audience, now),
+  )
   const period = getNetSalesChartPeriod(filter)
-  const isPart = filter.salesScopeType !== 'all' || place.onlyMemberId !== null
+  const isPart = filter.salesScopeType !== 'all' || audience.onlyMemberId !== null
   // Cashiers are not shown what the goods have cost.
-  if (place.onlyMemberId) totals.cogs = 0
+  if (audience.onlyMemberId) totals.cogs = 0
   return {
     filter,
-    locationName: place.locationName,
+    locationName: audience.locationName,
     summary: isPart ? withAverage(totals) : summaryOf(totals, expenseSummary),
     countedPayments,
     itemGross,
@@ -119,7 +123,7 @@ export async function processDataForFilters(
       calculateDepartmentSales(lines, items, variations, rows.departmentNames),
     ),
     teamMemberSales: await afterTouches(() =>
-      calculateTeamMemberSales(grossPayments, rows.teamMembers, place.locationId),
+      calculateTeamMemberSales(grossPayments, rows.teamMembers, audience.locationId),
     ),
     netSalesChart: await afterTouches(() =>
       createNetChartDataFromPayments(grossPayments, period, filter.startDate, filter.endDate),

@@ -130,7 +130,7 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
     return (turns = turns.then(() => takeTurn(filter, totals, signal)))
   }
 
-  /** Loads the report and updates it with the sales of all registers. Answers the function that stops this. */
+  /** Loads the report and updates it with the sales of all registers. Returns the function that stops this. */
   function follow(): () => void {
     let isFollowed = true
     const stopFeed = followChanges({

@@ -16,7 +16,7 @@ export async function readAll<Row>(makeQuery: Parameters<typeof readAllPages<Row
   return data
 }
 
-const hasFailed = 'The copies on this device answer for the backend:'
+const USING_COPIES = 'The copies on this device answer for the backend:'
 
 /** What the backend answers or, when it fails, the copies on this device. Without copies, the failure is thrown. */
 export async function orCopies<Row>(
@@ -29,7 +29,7 @@ export async function orCopies<Row>(
     const copies = await readCopies()
     // An empty list would say that nothing exists.
     if (copies.length === 0) throw error
-    console.warn(hasFailed, error)
+    console.warn(USING_COPIES, error)
     return copies
   }
 }
@@ -45,7 +45,7 @@ export async function preferFetched<Row>(
   readCopies: () => Promise<Row[]>,
 ): Promise<Row[]> {
   const inTime = await withTimeLimit(fetching, patienceMs, () => null).catch((error) => {
-    console.warn(hasFailed, error)
+    console.warn(USING_COPIES, error)
     return null
   })
   if (inTime) return inTime
@@ -53,7 +53,7 @@ export async function preferFetched<Row>(
   return copies.length > 0 ? copies : ((await fetching) ?? copies)
 }
 
-/** Runs a request for as many ids at a time as fit into one, and answers what each gave. */
+/** Runs a request for as many ids at a time as fit into one, and returns all answers. */
 export async function forIdsInTurn<Answer>(
   ids: readonly string[],
   request: (some: string[]) => PromiseLike<Answer>,
@@ -66,7 +66,7 @@ export async function forIdsInTurn<Answer>(
 }
 
 /** Tries once more when no answer came. Whatever is created has its id, so that this stores it once. */
-export async function againWithoutAnswer<Answer>(create: () => PromiseLike<Answer>): Promise<Answer> {
+export async function retryWithoutAnswer<Answer>(create: () => PromiseLike<Answer>): Promise<Answer> {
   try {
     return await create()
   } catch (error) {
@@ -85,8 +85,8 @@ export async function createWhole<Made>(
   try {
     return await create()
   } catch (error) {
-    const { error: left } = await supabase.from(table).delete().eq('id', id)
-    if (left) console.error(`${table} ${id} may stay incomplete:`, left)
+    const { error: deletionError } = await supabase.from(table).delete().eq('id', id)
+    if (deletionError) console.error(`${table} ${id} may stay incomplete:`, deletionError)
     // An earlier try, whose answer was lost, had stored the record. It has just been deleted.
     else if (!isRepeat && codeOf(error) === '23505') return createWhole(table, id, create, true)
     throw error

@@ -64,7 +64,7 @@ async function changeCopy(table: string, id: string, toChanges: (columns: Set<st
   }).catch((error) => console.warn(`The copy of ${table} ${id} stays as it was:`, error))
 }
 
-/** Otherwise it would still be offered without a network. */
+/** For a record that was deleted elsewhere: it must not be offered without a network. */
 const forgetCopy = (table: string, id: string) =>
   changeCopy(table, id, (columns) => (columns.has('is_active') ? { is_active: 0 } : null))
 

@@ -8,7 +8,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Floor, FloorInput, FloorWithCount } from '@/types/table'
 import type { Edit } from '@/utils/changes'
 
-import { changeCopies, findNewRowScope, keepWritten, listRecords, stamped } from './records'
+import { changeCopies, findNewRowScope, cacheWritten, listRecords, stamped } from './records'
 
 export const getFloors = (includeInactive = false, locationId?: string | null): Promise<Floor[]> =>
   listRecords('floors', { includeInactive, locationId })
@@ -39,7 +39,7 @@ export async function getFloorsWithCounts(
 export async function createFloor(input: FloorInput): Promise<Floor> {
   const { name, description = null, sort_order = 0 } = input
   const row = { id: input.id ?? randomUUID(), name, description, sort_order, ...(await findNewRowScope()) }
-  return keepWritten('floors', supabase.from('pos_floors').upsert(row).select().single())
+  return cacheWritten('floors', supabase.from('pos_floors').upsert(row).select().single())
 }
 
 export const updateFloor = async (id: string, edit: Edit<Floor>): Promise<Floor> =>

@@ -84,7 +84,7 @@ export async function findNewRowScope() {
 }
 
 /** The row that the backend answers to a write, copied to this device. */
-export async function keepWritten<K extends Kind>(
+export async function cacheWritten<K extends Kind>(
   kind: K,
   writing: PromiseLike<{ data: Records[K] | null; error: Error | null }>,
 ): Promise<Records[K]> {

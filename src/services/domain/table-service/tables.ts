@@ -9,7 +9,7 @@ import type { TicketWithItems } from '@/types/ticket'
 import type { Edit } from '@/utils/changes'
 import { withTimeLimit } from '@/utils/time'
 
-import { changeCopies, findNewRowScope, keepWritten, listRecords, stamped } from './records'
+import { changeCopies, findNewRowScope, cacheWritten, listRecords, stamped } from './records'
 
 export const getTables = (
   includeInactive = false,
@@ -63,7 +63,7 @@ export async function createTable(input: TableInput): Promise<Table> {
     sort_order,
     ...(await findNewRowScope()),
   }
-  return keepWritten('tables', supabase.from('pos_tables').upsert(row).select().single())
+  return cacheWritten('tables', supabase.from('pos_tables').upsert(row).select().single())
 }
 
 export const updateTable = async (id: string, edit: Edit<Table>): Promise<Table> =>

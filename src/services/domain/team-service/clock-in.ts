@@ -90,10 +90,10 @@ async function clockOutPrevious(session: ClockSession): Promise<void> {
   useTeamStore.getState().setActiveTeamContext(null, null)
 }
 
-type Place = { id: string; name: string } | null
+type WorkLocation = { id: string; name: string } | null
 
 /** Goes on with the open session. If the member has clocked out elsewhere since, begins a new one. */
-async function goOn({ id }: ClockSession, member: TeamMember, location: Place): Promise<void> {
+async function goOn({ id }: ClockSession, member: TeamMember, location: WorkLocation): Promise<void> {
   const now = backendNow().toISOString()
   if (!(await teamService.endIfClosedElsewhere(id))) return teamService.noteSeen(id, now)
   const { currentSession, setCurrentSession } = useTeamStore.getState()
@@ -125,7 +125,7 @@ export async function renewOperator(): Promise<void> {
   teamService.setCurrentTeamMember(member)
 }
 
-async function clockIn(member: TeamMember, location: Place): Promise<PinClockIn> {
+async function clockIn(member: TeamMember, location: WorkLocation): Promise<PinClockIn> {
   try {
     const session = await withRecoveryTimeout(
       teamService.clockIn(member.id, location?.name, undefined, location?.id),

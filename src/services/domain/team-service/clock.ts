@@ -51,8 +51,8 @@ export async function clockIn(
   notes?: Text,
   requestedLocationId?: Text,
 ): Promise<ClockSession> {
-  const left = await teamSyncService.getActiveOfflineClockSession(memberId)
-  if (left) await endIfClosedElsewhere(operator, left.id)
+  const earlier = await teamSyncService.getActiveOfflineClockSession(memberId)
+  if (earlier) await endIfClosedElsewhere(operator, earlier.id)
 
   return inTurn(async () => {
     const locationId = requestedLocationId || getCurrentLocationId()

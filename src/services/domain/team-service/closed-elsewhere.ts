@@ -22,8 +22,9 @@ async function findClosed(id: string): Promise<ClockSession | null> {
 const MINUTE_MS = 60_000
 
 /**
- * A member who comes back here from another register is clocked out when a colleague takes that one over. The last
- * touch here tells the backend that they were at work here. A touch more than a minute later may be somebody else's.
+ * A member works at another register, and comes back to this one. A colleague takes the other one over, which clocks
+ * the member out. So the backend is told of the last touch here: the member was still at work. A touch more than a
+ * minute after the clock-out may be somebody else's.
  */
 async function noteLastTouch({ id, clock_out_time }: ClockSession): Promise<void> {
   const touchedAt = getLastPosInteractionAt() + readBackendClockAhead()

@@ -30,8 +30,8 @@ export async function readDirectory<Row>(
 }
 
 /** If another account has signed in meanwhile, its copies must not get this one's staff. */
-export async function keepCopies(ownerId: string, keep: () => Promise<void>): Promise<void> {
-  if ((await getCurrentUserId()) === ownerId) await keep()
+export async function ifStillSignedIn(ownerId: string, write: () => Promise<void>): Promise<void> {
+  if ((await getCurrentUserId()) === ownerId) await write()
 }
 
 export const normalizeJobRole = (role: JobRole): JobRole => ({

@@ -14,7 +14,7 @@ import { teamSyncService } from '@/services/domain/team-service/offline/team-syn
 import type { Edit } from '@/utils/changes'
 import { logFailure } from '@/utils/errors'
 import { fetchRole, requireMayShape } from './authority'
-import { getCachedJobRoles, keepCopies, normalizeJobRole, readDirectory } from './directory'
+import { getCachedJobRoles, ifStillSignedIn, normalizeJobRole, readDirectory } from './directory'
 
 type RoleTable = Database['public']['Tables']['job_roles']
 type FixedColumn = 'id' | 'business_owner_id' | 'is_system'
@@ -35,7 +35,7 @@ async function readBackend(): Promise<JobRole[]> {
       .order('name'),
   )
   const roles = rows.map(normalizeJobRole)
-  await keepCopies(ownerId, () => teamSyncService.replaceJobRoles(roles))
+  await ifStillSignedIn(ownerId, () => teamSyncService.replaceJobRoles(roles))
   return roles
 }
 
@@ -63,9 +63,9 @@ export async function getJobRoleById(id: string): Promise<JobRole | null> {
   }
 }
 
-async function keepStored(stored: JobRole): Promise<JobRole> {
+async function cacheRole(stored: JobRole): Promise<JobRole> {
   const role = normalizeJobRole(stored)
-  await keepCopies(role.business_owner_id, () => teamSyncService.cacheJobRoles([role]))
+  await ifStillSignedIn(role.business_owner_id, () => teamSyncService.cacheJobRoles([role]))
   return role
 }
 
@@ -79,7 +79,7 @@ export const createJobRole = (fields: NewJobRole): Promise<JobRole> =>
       is_system: false,
     }
     requireMayShape({ level: DEFAULT_LEVEL, ...row })
-    return keepStored((await supabase.from('job_roles').upsert(row).select().single().throwOnError()).data)
+    return cacheRole((await supabase.from('job_roles').upsert(row).select().single().throwOnError()).data)
   })
 
 export const updateJobRole = (id: string, { loaded, changed }: Edit<JobRoleChanges>): Promise<JobRole> =>
@@ -89,7 +89,7 @@ export const updateJobRole = (id: string, { loaded, changed }: Edit<JobRoleChang
     const permissions = normalizePermissions(role.permissions, role.name, role.level)
     requireMayShape(stored, { ...role, permissions })
     const columns = { ...changed, ...(changed.permissions && { permissions }), is_system: false }
-    return keepStored((await changeRecord('job_roles', id, { loaded, changed: columns })).record)
+    return cacheRole((await changeRecord('job_roles', id, { loaded, changed: columns })).record)
   })
 
 export const deleteJobRole = (id: string): Promise<boolean> =>

@@ -18,7 +18,7 @@ import { sendTeamMemberAccessEmail } from './access-email'
 import { requireMayChange, requireMayHire, ROLE_GONE } from './authority'
 import {
   getCachedTeamMembers,
-  keepCopies,
+  ifStillSignedIn,
   normalizeTeamMember,
   normalizeUuid,
   readDirectory,
@@ -39,11 +39,11 @@ export const isActiveNonOwnerTeamMember = (member: TeamMember): boolean =>
 
 // Reading
 
-let asked = 0
-let newest = { asked, members: [] as TeamMember[] }
+let lastRead = 0
+let newest = { readNumber: lastRead, members: [] as TeamMember[] }
 
 async function readBackend(): Promise<TeamMember[]> {
-  const own = ++asked
+  const readNumber = ++lastRead
   const ownerId = await requireUserId()
   await ensureOwnerTeamMember()
   const rows = await readAll(() =>
@@ -57,9 +57,9 @@ async function readBackend(): Promise<TeamMember[]> {
   )
   const members = rows.map(normalizeTeamMember)
   // This answer is older than the newest one: it could bring back a dismissed member.
-  if (own < newest.asked) return members
-  newest = { asked: own, members }
-  await keepCopies(ownerId, () => teamSyncService.replaceTeamMembers(members))
+  if (readNumber < newest.readNumber) return members
+  newest = { readNumber, members }
+  await ifStillSignedIn(ownerId, () => teamSyncService.replaceTeamMembers(members))
   return members
 }
 
@@ -108,7 +108,7 @@ export async function fetchTeamMember(id: string): Promise<TeamMember | null> {
   const { data } = await read.maybeSingle().throwOnError()
   if (!data) return null
   const member = normalizeTeamMember(data)
-  await keepCopies(ownerId, () => teamSyncService.cacheTeamMembers([member]))
+  await ifStillSignedIn(ownerId, () => teamSyncService.cacheTeamMembers([member]))
   return member
 }
 
@@ -145,9 +145,9 @@ function explain(error: unknown): unknown {
 }
 
 /** The sign-in looks for a PIN on the device first, so a changed PIN has to be there at once. */
-export async function keepStored(stored: TeamMember): Promise<TeamMember> {
+export async function cacheMember(stored: TeamMember): Promise<TeamMember> {
   const member = normalizeTeamMember(stored)
-  await keepCopies(member.business_owner_id, () => teamSyncService.cacheTeamMembers([member]))
+  await ifStillSignedIn(member.business_owner_id, () => teamSyncService.cacheTeamMembers([member]))
   return member
 }
 
@@ -171,7 +171,7 @@ export const createTeamMember = (fields: NewTeamMember): Promise<TeamMember> =>
     await waitForPinTurn()
     const { data, error } = await supabase.from('team_members').upsert(row).select(withRole).single()
     if (error) throw explain(error)
-    const member = await keepStored(data)
+    const member = await cacheMember(data)
     void sendTeamMemberAccessEmail(member)
     return member
   })
@@ -196,7 +196,7 @@ async function change(id: string, edit: Edit<TeamMemberChanges>): Promise<TeamMe
   if (edit.changed.pin_code) await waitForPinTurn()
   try {
     const { record } = await changeRecord('team_members', id, edit)
-    return await keepStored({ ...record, job_role: await findRole(record.job_role_id) })
+    return await cacheMember({ ...record, job_role: await findRole(record.job_role_id) })
   } catch (error) {
     if (isGone(error)) await teamSyncService.removeCachedTeamMember(id)
     throw explain(error)

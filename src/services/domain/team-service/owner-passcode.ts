@@ -4,7 +4,7 @@ import { requestCode } from '@/services/domain/auth/mailed-codes'
 import { createPassingClient } from '@/services/platform/supabase'
 import { codeOf, RefusedError } from '@/utils/errors'
 
-import { keepStored, TAKEN_PIN_MESSAGE, withRole } from './members'
+import { cacheMember, TAKEN_PIN_MESSAGE, withRole } from './members'
 
 /** What proves an account: its password, or a code that was mailed to its address. */
 export type Means = 'password' | 'code'
@@ -49,7 +49,7 @@ interface NewPasscode {
   passcode: string
 }
 
-/** Gives a function that sets a new passcode. A mailed code works only once, so another try needs no new one. */
+/** Returns a function that sets a new passcode. A mailed code works only once, so another try needs no new one. */
 export function createPasscodeChange(account: Account) {
   let proven: { secret: string; client: Awaited<ReturnType<typeof prove>> } | undefined
 
@@ -65,7 +65,7 @@ export function createPasscodeChange(account: Account) {
       .eq('id', memberId)
       .single()
       .throwOnError()
-    await keepStored(data)
+    await cacheMember(data)
     void client.auth.signOut({ scope: 'local' })
   }
 }

@@ -8,7 +8,7 @@ import { getCurrentLocationId } from '../location-fallback-service'
 import { requireUserId } from '@/services/domain/shared/backend-reads'
 import { memberCanAccessLocation } from '../team-owner'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
-import { keepCopies, normalizeTeamMember } from './directory'
+import { ifStillSignedIn, normalizeTeamMember } from './directory'
 import { withRole } from './members'
 
 type LocationId = string | null | undefined
@@ -22,19 +22,19 @@ const findOnBackend = (ownerId: string, pin: string) =>
     .match({ business_owner_id: ownerId, pin_code: pin, is_active: true })
     .maybeSingle()
 
-const keep = (ownerId: string, member: TeamMember) =>
-  keepCopies(ownerId, () => teamSyncService.cacheTeamMembers([member]))
+const cacheMember = (ownerId: string, member: TeamMember) =>
+  ifStillSignedIn(ownerId, () => teamSyncService.cacheTeamMembers([member]))
 
-const forget = (ownerId: string, pin: string) =>
-  keepCopies(ownerId, () => teamSyncService.removeCachedTeamMemberByPin(pin))
+const forgetPin = (ownerId: string, pin: string) =>
+  ifStillSignedIn(ownerId, () => teamSyncService.removeCachedTeamMemberByPin(pin))
 
 async function refreshCachedPin(pin: string, locationId: LocationId): Promise<void> {
   const ownerId = (await mayDeviceBeOnline()) && (await getCurrentUserId())
   if (!ownerId) return
   const { data: member, error } = await findOnBackend(ownerId, pin)
   if (error) return
-  if (member && memberCanAccessLocation(member, locationId)) await keep(ownerId, member)
-  else await forget(ownerId, pin)
+  if (member && memberCanAccessLocation(member, locationId)) await cacheMember(ownerId, member)
+  else await forgetPin(ownerId, pin)
 }
 
 /** A member who has left or moved must not sign in here again. */
@@ -68,9 +68,9 @@ export async function authenticateWithPin(
       console.warn('[TeamService] Online auth failed, trying cached PIN', error)
       return findCopy()
     }
-    if (!member) await forget(ownerId, pin)
+    if (!member) await forgetPin(ownerId, pin)
     if (!member || !memberCanAccessLocation(member, locationId)) return null
-    await keep(ownerId, member)
+    await cacheMember(ownerId, member)
     return normalizeTeamMember(member)
   } catch (error) {
     console.error('Error authenticating with PIN:', error)

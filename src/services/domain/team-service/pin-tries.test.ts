@@ -22,7 +22,7 @@ afterAll(() => {
   delete process.env.REGISTER_DATA_DIR
 })
 
-/** Gives the seconds that these tries take. Null is a PIN that could not be judged. */
+/** Returns the seconds that these tries take. Null is a PIN that could not be judged. */
 async function secondsFor(...tries: (boolean | null)[]): Promise<number> {
   const start = Date.now()
   const judge = async (isRight: boolean | null) => {

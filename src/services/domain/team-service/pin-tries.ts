@@ -15,7 +15,7 @@ function listTries(): number[] {
   return kvStorage.getList<number>(KEY).filter((time) => time > now - SPAN_MS && time <= now)
 }
 
-/** Gives the time by which the try can be taken back. */
+/** Returns the time by which the try can be taken back. */
 export function countPinTry(): number {
   const now = Date.now()
   kvStorage.setJSON(KEY, [...listTries(), now])

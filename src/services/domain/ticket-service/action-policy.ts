@@ -71,7 +71,7 @@ const fromRow = (row: PolicyRow): TicketActionPolicy =>
 
 const copyKey = (locationId: string) => `ticket-action-policy_${locationId}`
 
-async function keepCopy(locationId: string, policy: TicketActionPolicy, source: 'server' | 'update') {
+async function storeCopy(locationId: string, policy: TicketActionPolicy, source: 'server' | 'update') {
   const copy = { policy, source, cachedAt: new Date().toISOString() }
   await secureStore.setItem(copyKey(locationId), JSON.stringify(copy))
   return policy
@@ -97,7 +97,7 @@ export async function fetchTicketActionPolicy(locationId: string): Promise<Ticke
     .eq('location_id', locationId)
     .maybeSingle()
     .throwOnError()
-  return keepCopy(locationId, row ? fromRow(row) : { ...DEFAULT_TICKET_ACTION_POLICY }, 'server')
+  return storeCopy(locationId, row ? fromRow(row) : { ...DEFAULT_TICKET_ACTION_POLICY }, 'server')
 }
 
 /** Fields that are left out stay as they are on the backend. */
@@ -122,7 +122,7 @@ export async function updateTicketActionPolicy(
   if (!row) throw new Error('Ticket action policy update returned no data')
   const policy = fromRow(row)
   // The backend has made the change: a copy that fails here is only logged.
-  await keepCopy(change.locationId, policy, 'update').catch((failure) =>
+  await storeCopy(change.locationId, policy, 'update').catch((failure) =>
     console.warn('The ticket action policy cannot be stored on this device:', failure),
   )
   return policy
@@ -132,7 +132,7 @@ export async function updateTicketActionPolicy(
 export const isPinRefusal = (error: unknown): boolean =>
   /invalid owner or manager pin/i.test(messageOf(error))
 
-/** Also calls back once the feed is live: the policy may have changed before. Gives the function that ends this. */
+/** Also calls back once the feed is live: the policy may have changed before. Returns the function that ends this. */
 export const subscribeToTicketActionPolicy = (locationId: string, onChange: () => unknown): (() => void) =>
   followChanges({
     name: `ticket-action-policy-${locationId}`,

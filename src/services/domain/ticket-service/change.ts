@@ -77,7 +77,7 @@ async function closeOnBackend(id: string, changes: Changes): Promise<void> {
   const { moved_to, ...closed } = data as unknown as TicketAnswer
   await noteAccepted(async (tx) => {
     await cacheBundles(tx, moved_to ? [closed, moved_to] : [closed])
-    await followBackend(tx, id, changes)
+    await repeatOnDevice(tx, id, changes)
   })
 }
 
@@ -96,7 +96,7 @@ export async function changeOnBackend(id: string, changes: Changes): Promise<voi
   const update = supabase.from('saved_orders').update(changes).eq('id', id)
   const { data, error } = await (changes.status ? update.neq('status', 'completed') : update).select('id')
   if (error) throw error
-  if (data.length > 0) return void (await noteAccepted((tx) => followBackend(tx, id, changes)))
+  if (data.length > 0) return void (await noteAccepted((tx) => repeatOnDevice(tx, id, changes)))
 
   const stored = await supabase.from('saved_orders').select('status').eq('id', id).maybeSingle()
   if (stored.error) throw stored.error
@@ -105,14 +105,15 @@ export async function changeOnBackend(id: string, changes: Changes): Promise<voi
   assertStaysCompleted(changes.status)
 }
 
-async function followBackend(tx: SqliteConnection, id: string, changes: Changes) {
+/** After the backend has made a change: makes it in the copies on this device too. */
+async function repeatOnDevice(tx: SqliteConnection, id: string, changes: Changes) {
   await patchCachedTicket(tx, id, changes)
   const { ticket } = await readCopy(tx, id)
   if (ticket && ticket.sync_status !== 'pending')
     await updateRow(tx, outbox.tickets, id, { ...changes, sync_status: 'synced' })
 }
 
-/** Answers where the change went. */
+/** Returns where the change went. */
 export async function changeTicket(id: string, changes: Changes): Promise<'device' | 'backend'> {
   const { status } = changes
   if (status && (await writeTransaction((tx) => findPendingStatus(tx, id))) === 'completed') {

@@ -45,7 +45,7 @@ const noteOf = (paymentId: PaidTicket['paymentId']) => `Completed with payment I
  * Closes a paid ticket on this device, in the transaction of its sale. Works offline, and for a ticket that is not on
  * this device. Call `requestTicketSync` after the transaction.
  */
-export async function keepTicketCompletion(
+export async function storeTicketCompletion(
   tx: SqliteConnection,
   { ticketId: id, paymentId, completedBy, amount, clientTxnId, lines }: PaidTicket,
 ): Promise<void> {
@@ -70,7 +70,7 @@ export async function keepTicketCompletion(
 
 /** The same in its own transaction. Starts the ticket sync, and does not wait for it. */
 export async function completePaidTicket(paid: PaidTicket): Promise<void> {
-  await writeTransaction((tx) => keepTicketCompletion(tx, paid))
+  await writeTransaction((tx) => storeTicketCompletion(tx, paid))
   requestTicketSync()
 }
 

@@ -27,48 +27,49 @@ function takeUnits(lines: TicketLineRow[], wanted: TicketLineRow, units: number)
 }
 
 /** Joins the notes of two registers that changed the same line. A part that either has removed is left out. */
-function joinNotes(before: string, there: string, here: string): string {
-  const [old, theirs, own] = [before, there, here].map((note) => note.split(', '))
+function joinNotes(loadedNote: string, currentNote: string, ownNote: string): string {
+  const [old, theirs, own] = [loadedNote, currentNote, ownNote].map((note) => note.split(', '))
   const parts = [...new Set([...theirs!, ...own!])]
   const stays = (part: string) => !old!.includes(part) || (theirs!.includes(part) && own!.includes(part))
   return parts.filter((part) => part && stays(part)).join(', ')
 }
 
-/** What differs from the loaded line. */
+/** What the register has changed of the line since it was loaded. */
 function changesOf(
   loaded: TicketLineRow,
   line: TicketLineRow,
-  stored: TicketLineRow,
+  current: TicketLineRow,
 ): Partial<TicketLineRow> {
   const isChanged = ([field, value]: [string, unknown]) =>
     JSON.stringify(value ?? null) !== JSON.stringify(loaded[field as keyof TicketLineRow] ?? null)
   const changes: Partial<TicketLineRow> = Object.fromEntries(Object.entries(line).filter(isChanged))
-  const [before, there] = [loaded.note ?? '', stored.note ?? '']
-  return 'note' in changes && there !== before
-    ? { ...changes, note: joinNotes(before, there, line.note ?? '') }
+  const [loadedNote, currentNote] = [loaded.note ?? '', current.note ?? '']
+  return 'note' in changes && currentNote !== loadedNote
+    ? { ...changes, note: joinNotes(loadedNote, currentNote, line.note ?? '') }
     : changes
 }
 
-function changeLine(there: TicketLineRow[], loaded: TicketLineRow, line: TicketLineRow): TicketLineRow[] {
+function changeLine(all: TicketLineRow[], loaded: TicketLineRow, line: TicketLineRow): TicketLineRow[] {
   const more = withoutNoise(line.quantity - loaded.quantity)
-  const stored = there.find(({ id }) => id === line.id)
-  if (!stored) return more > 0 ? [...there, { ...line, quantity: more }] : takeUnits(there, loaded, -more)
-  const quantity = withoutNoise(stored.quantity + more)
-  if (quantity <= 0) return takeUnits(there, loaded, -more)
-  const total_price = Math.max(0, withoutNoise(stored.total_price + line.total_price - loaded.total_price))
-  const changed = { ...stored, ...changesOf(loaded, line, stored), quantity, total_price }
-  return there.map((one) => (one.id === line.id ? changed : one))
+  const current = all.find(({ id }) => id === line.id)
+  if (!current) return more > 0 ? [...all, { ...line, quantity: more }] : takeUnits(all, loaded, -more)
+  const quantity = withoutNoise(current.quantity + more)
+  if (quantity <= 0) return takeUnits(all, loaded, -more)
+  const total_price = Math.max(0, withoutNoise(current.total_price + line.total_price - loaded.total_price))
+  const changed = { ...current, ...changesOf(loaded, line, current), quantity, total_price }
+  return all.map((one) => (one.id === line.id ? changed : one))
 }
 
+/** `current` are the ticket's lines by now. The register has made `lines` of those that it had `loaded`. */
 export function changeLines(
-  there: readonly TicketLineRow[],
+  current: readonly TicketLineRow[],
   loaded: readonly TicketLineRow[],
   lines: readonly TicketLineRow[],
 ): TicketLineRow[] {
   const removed = loaded.filter(({ id }) => !lines.some((line) => line.id === id))
-  const left = removed.reduce((rest, line) => takeUnits(rest, line, line.quantity), [...there])
+  const remaining = removed.reduce((rest, line) => takeUnits(rest, line, line.quantity), [...current])
   return lines.reduce((result, line) => {
     const before = loaded.find(({ id }) => id === line.id)
     return before ? changeLine(result, before, line) : [...result.filter(({ id }) => id !== line.id), line]
-  }, left)
+  }, remaining)
 }

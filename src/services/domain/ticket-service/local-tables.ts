@@ -13,17 +13,17 @@ export const inList = 'IN (SELECT value FROM json_each(?))'
 
 export const outbox = { tickets: 'saved_orders', lines: 'saved_order_items' } as const
 export const readCache = { tickets: 'cached_saved_orders', lines: 'cached_saved_order_items' } as const
-type Place = typeof outbox | typeof readCache
+type TicketTables = typeof outbox | typeof readCache
 
-export const readLines = (tx: SqliteConnection, { lines }: Place, ticketIds: readonly string[]) =>
+export const readLines = (tx: SqliteConnection, { lines }: TicketTables, ticketIds: readonly string[]) =>
   tx.all<TicketLineRow>(`SELECT * FROM ${lines} WHERE saved_order_id ${inList} ORDER BY rowid`, [ticketIds])
 
-export async function deleteTickets(tx: SqliteConnection, place: Place, ids: readonly string[]) {
-  await tx.run(`DELETE FROM ${place.lines} WHERE saved_order_id ${inList}`, [ids])
-  await tx.run(`DELETE FROM ${place.tickets} WHERE id ${inList}`, [ids])
+export async function deleteTickets(tx: SqliteConnection, tables: TicketTables, ids: readonly string[]) {
+  await tx.run(`DELETE FROM ${tables.lines} WHERE saved_order_id ${inList}`, [ids])
+  await tx.run(`DELETE FROM ${tables.tickets} WHERE id ${inList}`, [ids])
 }
 
-/** Waits for running writes, so that it never sees a ticket without its lines. Answers `nothing` on a failure. */
+/** Waits for running writes, so that it never sees a ticket without its lines. Returns `nothing` on a failure. */
 export const readOr = <Answer>(nothing: Answer, read: (tx: SqliteConnection) => Promise<Answer>) =>
   writeTransaction(read).catch((error) => {
     console.error('[TicketService] The tickets on this device cannot be read:', error)

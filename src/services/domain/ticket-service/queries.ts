@@ -110,7 +110,7 @@ export async function getTicketStats(userId: string, locationId?: Optional): Pro
   return { ...counts, total: counts.active + counts.completed + counts.scheduled }
 }
 
-/** Gives the function that ends the feed. */
+/** Returns the function that ends the feed. */
 export function subscribeToTicketChanges(
   userId: string,
   locationId: Optional,

@@ -165,7 +165,7 @@ export function toTicketLine(row: TicketLineInput & { id: string }, nameless = '
   }
 }
 
-/** Gives each ticket its own among the lines, in their order. */
+/** Adds to each ticket its own lines, in their order. */
 export function withLines(
   tickets: readonly Ticket[],
   rows: readonly (TicketLineInput & { id: string; saved_order_id: string })[],

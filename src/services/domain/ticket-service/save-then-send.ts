@@ -22,7 +22,7 @@ interface SavedChange<Saved, Answer> {
 }
 
 /** A waiter waits for an order at most 8 seconds: one for the look at the table before, the rest for the save. */
-const PATIENCE_MS = 7000
+const SAVE_PATIENCE_MS = 7000
 
 /**
  * Saves a change on this device, then sends it. Without an answer, the ticket sync sends it again: the backend makes a
@@ -37,7 +37,7 @@ export async function saveThenSend<Saved, Answer>(
     const saved = await save()
     onSaved?.()
     try {
-      const answer = await withTimeLimit(send(), PATIENCE_MS, () => {
+      const answer = await withTimeLimit(send(), SAVE_PATIENCE_MS, () => {
         throw noAnswer()
       })
       await noteAccepted(async (tx) => {

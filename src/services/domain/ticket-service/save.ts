@@ -55,7 +55,7 @@ export function normalizeSavedTicketResult(answer: unknown, input: TicketSaveInp
 }
 
 /** Tells the backend which discount the total includes: another register may have changed the discount since. */
-const totalOf = ({ total_amount, discount_amount }: ReturnType<typeof buildTicketPayload>) => ({
+const totalFieldsOf = ({ total_amount, discount_amount }: ReturnType<typeof buildTicketPayload>) => ({
   total_amount,
   discount_in_total: discount_amount,
 })
@@ -65,7 +65,7 @@ const toChangedPayload = (input: TicketSaveInput, payload: ReturnType<typeof bui
   const { created_by: _by, created_at: _at, ticket_code: _code, ...fields } = payload
   return {
     id: payload.id,
-    ...totalOf(payload),
+    ...totalFieldsOf(payload),
     ...changedFieldsOf(input.loaded?.fields, fields),
   }
 }
@@ -201,7 +201,7 @@ async function saveOnDevice(input: TicketSaveInput, isUpdate: boolean, isForBack
     if (hasOtherDiscount || toCents(sumOf(items)) !== toCents(sumOf(sent)))
       ticket.total_amount = Math.max(0, sumOf(items) - ticket.discount_amount)
     const fields = {
-      ticket: { id: input.id, ...changedFieldsOf(copy.ticket, changed), ...totalOf(payload) },
+      ticket: { id: input.id, ...changedFieldsOf(copy.ticket, changed), ...totalFieldsOf(payload) },
     }
     return keepChange(tx, copy, { ticket, items }, { ...change, ...fields })
   })

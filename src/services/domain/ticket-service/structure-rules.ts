@@ -100,29 +100,29 @@ export function splitBundle(
   now: string,
 ): SplitTicketResult & Pick<TicketChanges['split'], 'moves'> {
   if (ticket.status !== 'active') throw new Error('Only active tickets can be split')
-  const left = [...items]
+  const staying = [...items]
   const moved: TicketLineRow[] = []
-  const done: TicketChanges['split']['moves'] = []
+  const loggedMoves: TicketChanges['split']['moves'] = []
   for (const move of moves) {
-    const index = left.findIndex((line) => isMeant(line, move))
-    const line = left[index]
+    const index = staying.findIndex((line) => isMeant(line, move))
+    const line = staying[index]
     if (!line) throw new Error('Split move references a missing ticket item')
     const rest = sum(line.quantity, -move.quantity)
     if (rest < 0) throw new Error('Cannot move more quantity than exists on the ticket')
     const { new_id } = move
-    done.push({ ...move, id: line.id, line: toLineRecord(line, ticket) })
+    loggedMoves.push({ ...move, id: line.id, line: toLineRecord(line, ticket) })
     // A line that moves whole keeps its id, by which other registers know it.
     const part = rest > 0 ? { id: new_id, origin_id: line.origin_id ?? line.id } : { id: line.id }
     moved.push({ ...partOf(line, move.quantity), ...part, is_new: false })
-    left.splice(index, 1, ...(rest > 0 ? [partOf(line, rest)] : []))
+    staying.splice(index, 1, ...(rest > 0 ? [partOf(line, rest)] : []))
   }
-  if (!left.some((line) => line.quantity > 0))
+  if (!staying.some((line) => line.quantity > 0))
     throw new Error('Split must leave at least one item on the original ticket')
   if (totalOf(moved) <= 0) throw new Error('At least one item quantity must be moved')
 
   // If the discount is more than what stays on the ticket, the rest of it moves along: guests who pay apart owe no more
   // than together.
-  const discountAmount = Math.max(0, sum(ticket.discount_amount, -totalOf(left)))
+  const discountAmount = Math.max(0, sum(ticket.discount_amount, -totalOf(staying)))
   const source = { ...ticket, discount_amount: sum(ticket.discount_amount, -discountAmount) }
   const made = buildTicketPayload({
     id: newTicketId,
@@ -140,8 +140,8 @@ export function splitBundle(
     items: moved,
   })
   return {
-    moves: done,
-    source: withItems(source, left, now),
+    moves: loggedMoves,
+    source: withItems(source, staying, now),
     newTicket: withItems({ ...made, ...billColumnsOf() }, moved, now),
   }
 }

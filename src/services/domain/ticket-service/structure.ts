@@ -16,7 +16,7 @@ import { findDeviceCopy, hasPendingLocalTicket, nextWriteTime, requestTicketSync
 import { saveThenSend } from './save-then-send'
 import { type IdentifiedSplit, isMerged, mergeBundles, splitBundle } from './structure-rules'
 
-// Merging and splitting. What is already done is a success.
+// Merging and splitting. Repeating what is already done succeeds.
 
 export const enqueueTicketStructureOp = <Type extends 'merge' | 'split'>(
   type: Type,
@@ -37,7 +37,7 @@ const areOnDevice = (ticketIds: readonly string[]) =>
 
 interface StructureChange<Result> {
   ticketIds: readonly string[]
-  /** Those of them that there were before. */
+  /** Those of `ticketIds` that existed before the change. */
   sources: readonly string[]
   /** Logs the change under the id. */
   write: (tx: SqliteConnection, now: string, changeId: string) => Promise<Result>
@@ -45,7 +45,7 @@ interface StructureChange<Result> {
   bundlesOf: (result: Result) => readonly TicketBundle[]
 }
 
-async function make<Result>({ sources, write, ...change }: StructureChange<Result>): Promise<Result> {
+async function mergeOrSplit<Result>({ sources, write, ...change }: StructureChange<Result>): Promise<Result> {
   const changeId = randomUUID()
   const save = () => writeTransaction((tx) => write(tx, nextWriteTime(), changeId))
   if (await isForBackend(sources)) {
@@ -97,7 +97,7 @@ const readBack = async (tx: SqliteConnection, id: string) => (await findDeviceCo
 export async function mergeTickets(input: MergeTicketsInput): Promise<MergeTicketsResult> {
   const ticketIds = [input.targetId, input.sourceId]
   if (input.targetId === input.sourceId) throw new Error('Cannot merge a ticket into itself')
-  return make({
+  return mergeOrSplit({
     ticketIds,
     sources: ticketIds,
     write: (tx, now, changeId) => mergeOnDevice(tx, input, now, changeId),
@@ -147,7 +147,7 @@ export async function splitTicket(input: SplitTicketInput): Promise<SplitTicketR
     .filter((move) => move.quantity > 0)
   if (moves.length === 0) throw new Error('At least one item quantity must be moved')
   const split = { ...input, moves }
-  return make({
+  return mergeOrSplit({
     ticketIds: [split.ticketId, split.newTicketId],
     sources: [split.ticketId],
     write: (tx, now, changeId) => splitOnDevice(tx, split, now, changeId),

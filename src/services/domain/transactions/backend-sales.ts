@@ -60,6 +60,7 @@ type ListScope = TransactionScope & { searchQuery: string }
 const searched = <Query extends { or: (filters: string) => Query }>(query: Query, text: string): Query =>
   text ? query.or(anyContains(['reference', 'mobile_no', 'product'], text)) : query
 
+/** The query comes in an object: by itself, `await` would send it. */
 const listedSales = async (scope: ListScope) => {
   const sales = supabase
     .from('payments')

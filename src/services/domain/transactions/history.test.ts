@@ -41,7 +41,7 @@ const read = (over: Partial<HistoryFilter> = {}, offset = 0) =>
   )
 const references = async (over?: Partial<HistoryFilter>) =>
   mergeHistory([await read(over)]).map(({ reference }) => reference)
-const keep = (...sales: object[]) =>
+const storeOnDevice = (...sales: object[]) =>
   writeTransaction((tx) =>
     insertRows(
       tx,
@@ -103,7 +103,7 @@ test('member, location and search narrow the list, and a search is plain text', 
     { reference: 'other', product: '5 x, (aab)' },
     { reference: 'elsewhere', location_id: randomUUID() },
   )
-  await keep({ reference: 'waiting of another' })
+  await storeOnDevice({ reference: 'waiting of another' })
   expect(await references({ teamMemberId: id })).toEqual(['own'])
   expect(await references()).toEqual(['other', 'own', 'waiting of another'])
   expect((await read({ searchQuery: '5%, (A_b' })).payments).toMatchObject([
@@ -133,7 +133,7 @@ test('a sale is listed once: while it waits, when its answer was lost, and when 
 })
 
 test('offline, what is pending here is listed, newest first', async () => {
-  await keep(
+  await storeOnDevice(
     { reference: 'unsent', created_at: '2025-01-01T10:00:00Z' },
     {
       reference: 'unpaid',
@@ -149,7 +149,7 @@ test('offline, what is pending here is listed, newest first', async () => {
 })
 
 test('the id says where a sale lives, and a change of nothing fails', async () => {
-  await keep({ id: 7, reference: 'here' })
+  await storeOnDevice({ id: 7, reference: 'here' })
   const [id] = await sellElsewhere(shop, { reference: 'there' })
   await changeTransaction(7, { product: 'Changed' })
   expect(await findTransaction('7', null)).toMatchObject({ reference: 'here', product: 'Changed' })

@@ -85,8 +85,9 @@ export const commitStockChanges = (
   })
 
 /**
- * Writes the stock that the backend returns for a sale or a count. While that answer was on its way, the movement
- * still counted as waiting, and a refresh took it off a second time. Null when the stock here is already right.
+ * Writes the stock that the backend returns for a sale or a count. A refresh may have come before this answer. It got
+ * the backend's stock without the sold goods, and took them off once more, since their movement still seemed unsent.
+ * Null when the stock here is already right.
  */
 export async function takeAnsweredStock(
   tx: SqliteConnection,

@@ -39,7 +39,8 @@ async function writeGeneration(tx: SqliteConnection, generation: CatalogGenerati
   const fields = Object.keys(generationColumns) as (keyof CatalogGeneration)[]
   const values = fields.map((field) => generation[field])
   await tx.run('DELETE FROM catalog_generations WHERE location_id = ?', [generation.locationId])
-  // The notes about local changes begin anew with each read. No other location's catalog can continue its last one.
+  // Each commit clears the notes in `catalog_touched`. Another location would need them to read only its changes, so
+  // its catalog will be read whole.
   await tx.run('UPDATE catalog_generations SET read_to = NULL')
   await insertValues(tx, 'catalog_generations', Object.values(generationColumns), [values])
 }
@@ -165,7 +166,10 @@ function scopesOf({ userId, locationId, items, changes }: CatalogSnapshot): Reco
   }
 }
 
-/** Another register may have moved an edited variation to an item that was not edited here. */
+/**
+ * The fetched records for which edits wait here. For a variation that is its item on the backend, as another register
+ * may have moved it to another item.
+ */
 const listEditedRecords = (
   rows: Record<CatalogTableName, readonly CatalogRow[]>,
   pending: PendingMutations,
@@ -186,8 +190,8 @@ async function commit(
   if (changes) await refuseUnlessNext(tx, fetched, changes.since)
   const touched = new Set(await listTouchedRecords(tx))
   await pauseTouching(tx)
-  const answered = rowsOf(fetched)
-  const pending = await settlePendingMutations(tx, answered)
+  const fetchedRows = rowsOf(fetched)
+  const pending = await settlePendingMutations(tx, fetchedRows)
   const snapshot = mergeSnapshot(fetched, pending)
   const rows = rowsOf(snapshot)
 
@@ -208,10 +212,10 @@ async function commit(
 
   const asked = new Set(changes?.asked ?? touched)
   const writtenSince = [...touched].filter((id) => !asked.has(id))
-  const otherwise = changes ? [...asked, ...listEditedRecords(answered, pending)] : []
-  const counts = changes && (await countCatalog(tx, fetched, otherwise))
+  const mayDiffer = changes ? [...asked, ...listEditedRecords(fetchedRows, pending)] : []
+  const counts = changes && (await countCatalog(tx, fetched, mayDiffer))
   // The backend's counts say nothing about rows that were changed here meanwhile.
-  if (counts && writtenSince.length === 0) refuseOtherCounts(answered, otherwise, counts, changes)
+  if (counts && writtenSince.length === 0) refuseOtherCounts(fetchedRows, mayDiffer, counts, changes)
   const waiting = [...pending.keys()].map((key) => key.slice(key.indexOf(':') + 1))
   await setTouchedRecords(tx, [...writtenSince, ...waiting])
 
@@ -234,7 +238,7 @@ async function commit(
   return { generation, snapshot }
 }
 
-/** Changes only fit the catalog from which they were asked. */
+/** Changes continue one certain catalog: the one that was stored here when they were asked for. */
 async function refuseUnlessNext(
   tx: SqliteConnection,
   { userId, locationId }: CatalogSnapshot,

@@ -28,11 +28,11 @@ const shown: Record<CatalogTableName, string> = {
     WHERE is_active = 1 AND (is_system = 1 OR user_id = owner)`,
 }
 
-/** Counts the device's catalog. Records that may differ from the backend's (`otherwise`) are not compared. */
+/** Counts the device's catalog. Records in `mayDiffer` may be other than the backend's, and are not compared. */
 export async function countCatalog(
   tx: SqliteConnection,
   { userId, locationId }: Pick<CatalogSnapshot, 'userId' | 'locationId'>,
-  otherwise: readonly string[],
+  mayDiffer: readonly string[],
 ): Promise<CatalogCounts> {
   const counts = {} as CatalogCounts
   for (const [table, rows] of Object.entries(shown) as [CatalogTableName, string][]) {
@@ -41,7 +41,7 @@ export async function countCatalog(
        SELECT count(*) AS "all",
          count(*) FILTER (WHERE is_own AND id NOT IN (SELECT value FROM json_each(?))) AS comparable
        FROM (${rows})`,
-      [userId, locationId, JSON.stringify(otherwise)],
+      [userId, locationId, JSON.stringify(mayDiffer)],
     )
     counts[table] = count!
   }
@@ -51,11 +51,11 @@ export async function countCatalog(
 /** Throws when the device has another number of rows than the backend after these changes. It has then missed one. */
 export function refuseOtherCounts(
   fetched: Record<CatalogTableName, readonly CatalogRow[]>,
-  otherwise: readonly string[],
+  mayDiffer: readonly string[],
   counts: CatalogCounts,
   changes: CatalogChanges,
 ) {
-  const leftOut = new Set(otherwise)
+  const leftOut = new Set(mayDiffer)
   for (const [table, { comparable }] of Object.entries(counts) as [CatalogTableName, Count][]) {
     const answered = fetched[table].filter((row) => leftOut.has(recordIdOf(row)) && !isOfSystem(row))
     const found = comparable + answered.length

@@ -22,7 +22,10 @@ let currentUserId: string | null = null
 let tellOpened = () => {}
 const opened = new Promise<void>((resolve) => (tellOpened = resolve))
 
-/** Waits until the database opens, maybe for ever. A second browser tab must not change the first one's account. */
+/**
+ * Waits until the database opens. In a second browser tab it may never open, so whatever would change the account of
+ * the first tab waits for this.
+ */
 export const untilDatabaseOpens = async (): Promise<unknown> => (await initDatabase()) || opened
 
 /** False when the file cannot be opened. `getDatabaseError` then says why. */

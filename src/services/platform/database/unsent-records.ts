@@ -66,7 +66,7 @@ async function keepRows(tx: SqliteConnection, table: string, condition: string, 
   )
 }
 
-/** Sets other accounts' kitchen tickets aside at a sign-in. Those of an earlier version have no account. */
+/** Sets other accounts' kitchen tickets aside at a sign-in. Those without an account, from an earlier version, stay. */
 export async function keepForeignPrintJobs(
   tx: SqliteConnection,
   userId: string,

@@ -5,7 +5,7 @@ import { randomUUID } from 'node:crypto'
 import { aTicket, aTicketLine } from '@test/tickets'
 import { until } from '@test/until'
 import { changesBeingSent } from '@/services/domain/ticket-service/change-log'
-import { keepTicketCompletion } from '@/services/domain/ticket-service/completion'
+import { storeTicketCompletion } from '@/services/domain/ticket-service/completion'
 import { keepChange, writeCopy } from '@/services/domain/ticket-service/outbox'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertRows } from '@/services/platform/database/rows'
@@ -102,7 +102,7 @@ test('a ticket goes with its lines and leaves the device', async () => {
   expect(await executeSelectQuery('SELECT * FROM saved_order_items')).toEqual([])
 })
 
-test('an order that the backend refuses holds up those of no other ticket, and the next of its own', async () => {
+test('an order that the backend refuses holds up the next order of its ticket, but no other ticket', async () => {
   const [first, broken, last] = [1, 2, 3].map(() => aTicket({ user_id: userId }) as Ticket)
   for (const ticket of [first!, broken!, last!]) await save(ticket, linesOf(ticket.id, 500))
   await safeExecuteQuery(
@@ -280,7 +280,7 @@ describe('merges and splits made here', () => {
   test('a ticket that was charged here after the merge is completed there', async () => {
     const [target] = await mergeOffline()
     const paid = { ticketId: target, paymentId: 1, completedBy: null }
-    await writeTransaction((tx) => keepTicketCompletion(tx, paid))
+    await writeTransaction((tx) => storeTicketCompletion(tx, paid))
     expect(await ticketSyncService.syncPendingTickets()).toEqual({ ticketsSynced: 3, itemsSynced: 0 })
     expect(await readRemote(target)).toEqual(['completed', 500, 700])
   })

@@ -57,10 +57,10 @@ const bundlesOf = (answer: TicketAnswer): TicketBundle[] =>
 function readSave({ loaded, items }: TicketChanges['save'], answer: TicketAnswer): Done {
   // Closed without `moved_to`: the save had arrived before the closing, and only its answer was lost.
   const isElsewhere = hasMoved(answer) || isClosedStatus(answer.ticket.status)
-  const isToTell = isElsewhere && haveTicketItemsChanged(loaded, items)
+  const isNoticeDue = isElsewhere && haveTicketItemsChanged(loaded, items)
   const quantityBefore = (id: string) => loaded.find((line) => line.id === id)?.quantity ?? 0
   const hasAdded = items.some((line) => line.quantity > quantityBefore(line.id))
-  const notice = isToTell ? () => noticeOfLateLines(answer, hasAdded) : undefined
+  const notice = isNoticeDue ? () => noticeOfLateLines(answer, hasAdded) : undefined
   return { bundles: bundlesOf(answer), notice }
 }
 

@@ -6,7 +6,7 @@ import { answerInstead } from '@test/answer-instead'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { until } from '@test/until'
 import { ticketService } from '@/services/domain/ticket-service'
-import { keepTicketCompletion } from '@/services/domain/ticket-service/completion'
+import { storeTicketCompletion } from '@/services/domain/ticket-service/completion'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -83,7 +83,7 @@ test('a ticket that was paid elsewhere is not voided by a register that was offl
   expect(await ticketService.getOfflineTicketById(id)).toBeNull()
 })
 
-test('a line that was rung up anew offline is owed less what was paid of it elsewhere', async () => {
+test('three sodas replace two offline, and the two are paid elsewhere: one soda is still owed', async () => {
   const [old, anew] = [
     aLine({ id: randomUUID() }),
     aLine({ id: randomUUID(), quantity: 3, totalPrice: 3000 }),
@@ -102,7 +102,7 @@ test('a line that was rung up anew offline is owed less what was paid of it else
   expect((await list()).map(({ items }) => items.map((line) => line.quantity))).toEqual([[1]])
 })
 
-test('a payment of which another register has taken a part tells what is still due', async () => {
+test('when another register has charged a part of the ticket, the payment here tells what is still due', async () => {
   const { id } = await openTicket()
   const { items } = await readBackendTicket(id)
   const p_new_ticket_id = randomUUID()
@@ -322,7 +322,7 @@ describe('a paid ticket', () => {
   test('stays open when the transaction of its sale fails', async () => {
     const { id } = await openTicket()
     const selling = writeTransaction(async (tx) => {
-      await keepTicketCompletion(tx, { ticketId: id, paymentId: 42, completedBy: null })
+      await storeTicketCompletion(tx, { ticketId: id, paymentId: 42, completedBy: null })
       throw new Error('The app was closed')
     })
     await expect(selling).rejects.toThrow('The app was closed')

@@ -48,7 +48,7 @@ async function check(saved: PhoneRequest, till: Till): Promise<void> {
   const isAskedElsewhere = listPhoneRequests().some(
     (other) => !other.refusedAt && isRequestFor(other, refused.saleId),
   )
-  // The restart has emptied the cart: nothing else shows that these goods are still to be paid.
+  // After a restart the cart is empty: nothing else shows that these goods are still to be paid.
   if (!wasCutOff(refused) || isAskedElsewhere) return
   const notice = await noticeOf(
     refused,
@@ -62,14 +62,17 @@ async function check(saved: PhoneRequest, till: Till): Promise<void> {
 /** Checks once the requests that no sheet waits for, and records those that are paid. Never throws. */
 export async function checkPhoneRequests(
   till: Till,
-  isMeant: (request: PhoneRequest) => boolean = () => true,
+  isIncluded: (request: PhoneRequest) => boolean = () => true,
 ): Promise<void> {
-  const left = listPhoneRequests().filter((request) => !waitingSheets.has(request.key) && isMeant(request))
-  if (left.length === 0 || !(await mayBeOnline())) return
-  for (const request of left) {
+  const unattended = listPhoneRequests().filter(
+    (request) => !waitingSheets.has(request.key) && isIncluded(request),
+  )
+  if (unattended.length === 0 || !(await mayBeOnline())) return
+  for (const request of unattended) {
     try {
       await check(request, till).catch((error: unknown) => {
-        // After a closed day, the first check may fail only because the network is not there yet.
+        // While its check fails, a request is given up after two days, not after one: when the shop opens after a day
+        // off, the first check may come before the network.
         if (ageOf(request) < 2 * GIVE_UP_AFTER_MS) throw error
       })
       const open = findPhoneRequest(request)
@@ -94,7 +97,7 @@ function repeat(work: () => Promise<void>, everyMs: number): () => void {
   }
 }
 
-/** Call it once an interrupted split is restored. Answers the function that stops it. */
+/** Call it once an interrupted split is restored. Returns the function that stops this. */
 export function followPhoneRequests(till: Till): () => void {
   const stops = [
     repeat(() => checkPhoneRequests(till, isLikely), POLL_EVERY_MS),

@@ -150,7 +150,7 @@ test.each([
   expect(told()).toEqual(says)
 })
 
-test('a restart has emptied the cart: that nobody has paid is told, once no phone is asked any more', async () => {
+test('after a restart has emptied the cart, a refusal is told as soon as no other phone may still pay', async () => {
   await expect(press()).rejects.toThrow('Timed out')
   const first = lastReference()
   await expect(press(undefined, 'Airtel Kenya')).rejects.toThrow('Timed out')

@@ -22,7 +22,7 @@ import {
 import { createSingleFlight } from '@/utils/single-flight'
 
 import { findTicketInTime } from '../../latest-ticket'
-import { endSplitOfClosed, tellFirstPaid } from '../closed-elsewhere'
+import { endSplitOfClosedTicket, noteSecondPayment } from '../closed-elsewhere'
 import { ticketOfPayment } from '../paid-ticket'
 import { type PaymentSuccessParams, sanitizeParams } from '../payment-success-params'
 import { findSplitOfRequest, findSplitOfSale } from '../split-of-sale'
@@ -122,12 +122,12 @@ function endSaleOf(request: TraceableRequest, { cart, alert }: Till, { closesShe
   const { checkoutSessionId: atCounter, giveUp } = useSplitPaymentStore.getState()
   if (split && hasPartLeft(split)) giveUp(undefined, split.checkoutSessionId, PAID_WHOLE)
   function takePaidOff() {
-    // Even when the cart is empty: after a restart in a split, its payment sheet is open all the same.
+    // Also with an empty cart: a split that came back after a restart has its payment sheet open all the same.
     if (closesSheets) appEvents.emit('PAID_IN_BACKGROUND', request.saleId)
     const { items, startOverWith } = cart.getState()
     if (isRequestFor(request, findSaleId(items)))
       return startOverWith(linesBeyond(items, request.sale.cartItems))
-    // The lines of a split that was taken up again are not in the cart. Those that are not paid go there now.
+    // A split that came back after a restart has its lines, but the cart is empty. The unpaid lines go into the cart.
     if (items.length > 0 || split?.checkoutSessionId !== atCounter || !split?.ctx) return
     const { cartItems = [], customerId } = split.ctx
     startOverWith(linesBeyond(cartItems, request.sale.cartItems))
@@ -139,7 +139,7 @@ function endSaleOf(request: TraceableRequest, { cart, alert }: Till, { closesShe
 
 async function recordSurplus(request: TraceableRequest, till: Till): Promise<void> {
   await recordUncounted(request, 'Paid Twice', PAID_OTHERWISE)
-  void tellFirstPaid(request).catch((error) =>
+  void noteSecondPayment(request).catch((error) =>
     console.warn('[PhoneRequests] The other register does not know:', error),
   )
   await tell(till, request, 'Paid Twice', PAID_OTHERWISE)
@@ -165,7 +165,10 @@ const PART_PAID = 'It is a part of a split payment.'
 const PAYS_NEXT =
   'What it was asked for was paid in another way meanwhile, so it pays the next part. If somebody else owes that one, take the money from them and give this back.'
 
-/** Several guests may be asked at once, each for the next part. */
+/**
+ * Several guests may be asked at once, all for the next part. When another guest's phone has paid that part, this money
+ * is for the part after it, as everybody expects.
+ */
 function wasAskedWithOthers(
   { part, sale }: TraceableRequest,
   { checkoutSessionId, results }: SplitPayment,
@@ -174,7 +177,7 @@ function wasAskedWithOthers(
   return phone !== undefined && phone !== sale.phone
 }
 
-/** Another customer may be at the counter by now. */
+/** Pays a part of this split, even if another customer's is at the counter by now. */
 async function payPart(request: TraceableRequest, split: SplitPayment, till: Till): Promise<void> {
   const { amount, paymentType, paymentMethod, cartItems } = request.sale
   const { checkoutSessionId: splitId } = split
@@ -229,7 +232,7 @@ async function isClosedElsewhere(request: TraceableRequest): Promise<boolean> {
   const ticketId = findTicketIdOf(request.sale.cartItems)
   if (!ticketId || !findSplitOfRequest(request) || isCommitted(request)) return false
   const ticket = await findTicketInTime(ticketId)
-  if (ticket) endSplitOfClosed(ticket)
+  if (ticket) endSplitOfClosedTicket(ticket)
   return !findSplitOfRequest(request)
 }
 

@@ -54,7 +54,7 @@ interface EarlierRequests {
   open: PhoneRequest[]
 }
 
-/** The phone shows this very question already. In Kenya, each network shows its own. */
+/** Whether the phone shows this question already. In Kenya each network has its own way of asking. */
 const isAsked = (request: TraceableRequest, { phone, paymentMethod }: PhoneSale) =>
   isFresh(request) &&
   request.sale.phone === phone &&

@@ -29,7 +29,7 @@ const MOST_ANSWERS = 20
 const listAnswers = () => kvStorage.getList<Answer>(KEY)
 const findAnswer = (id: string) => listAnswers().find(({ own }) => own === id)
 
-/** Which sale these lines are, also when they were rung up again after a restart. */
+/** Which sale these lines belong to, also when they were rung up again after a restart. */
 export function findSaleId(lines: readonly CartLine[]): string | null {
   const own = saleIdOf(lines)
   return own && (findAnswer(own)?.saleId ?? own)
@@ -75,12 +75,12 @@ export function askWhoseGoods(
   const { items, total } = cart.getState()
   const own = saleIdOf(items)
   const request = requests.find(
-    (left) =>
-      wasCutOff(left) &&
-      ageOf(left) < RUNG_UP_AGAIN_WITHIN_MS &&
-      findTicketIdOf(left.sale.cartItems) === findTicketIdOf(items) &&
-      left.sale.amount <= toWholeUnits(total) &&
-      containsGoods(items, left.sale.cartItems),
+    (earlier) =>
+      wasCutOff(earlier) &&
+      ageOf(earlier) < RUNG_UP_AGAIN_WITHIN_MS &&
+      findTicketIdOf(earlier.sale.cartItems) === findTicketIdOf(items) &&
+      earlier.sale.amount <= toWholeUnits(total) &&
+      containsGoods(items, earlier.sale.cartItems),
   )
   if (!own || findAnswer(own) || !request || request.saleId === own) return goOn()
   const answer = (saleId: string | null) => () => {

@@ -25,10 +25,10 @@ export function inTurnOfSale<Result>(saleId: string | null, work: () => Promise<
 }
 
 function asSaved(line: CartLine, saved: readonly CartLine[], ticketId: string): CartLine {
-  const there = saved.find((other) => shareALine([line], [other]))
+  const savedLine = saved.find((other) => shareALine([line], [other]))
   const paid = { ...line, ticketId, takenOff: undefined }
-  if (!there) return paid
-  const quantity = Math.min(line.quantity, there.quantity)
+  if (!savedLine) return paid
+  const quantity = Math.min(line.quantity, savedLine.quantity)
   const [snapshot] = snapshotOf([{ ...line, ticketLine: undefined, quantity }])
   const { status } = line.ticketLine ?? {}
   return { ...paid, ticketLine: { ...snapshot!, id: ticketLineIdOf(ticketId, line), status } }
@@ -36,7 +36,7 @@ function asSaved(line: CartLine, saved: readonly CartLine[], ticketId: string): 
 
 /**
  * Makes the phones that were asked for these lines pay them on the ticket, and leave the rest of it open. Call it
- * before the save: the app may end before the answer. Answers the function that undoes it when the save is refused.
+ * before the save: the app may end before the answer. Returns the function that undoes it when the save is refused.
  */
 export function moveRequestsToTicket(saved: readonly CartLine[], ticketId: string): () => void {
   const saleId = findSaleId(saved)

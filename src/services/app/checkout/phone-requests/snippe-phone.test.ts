@@ -383,7 +383,7 @@ test("the sheet closed: it completes its own ticket, says so and leaves the next
   expect(told()).toEqual(['Payment Successful'])
 })
 
-describe('sent to a ticket while the customer is asked,', () => {
+describe('a sale that is saved as a ticket while its customer is asked', () => {
   const request = { name: 'Mama Rehema' }
   const recall = async (id: string) => expect(await till.cart.getState().recallOrder(id)).toBe(true)
   const openTickets = async () => {
@@ -402,7 +402,7 @@ describe('sent to a ticket while the customer is asked,', () => {
     expect(told()).toEqual(['Payment Successful'])
   }
 
-  test('a sale closes it when it is paid, also while it is still being stored', async () => {
+  test('closes the ticket when it is paid, also while the ticket is still being stored', async () => {
     await pressAndLoseTouch()
     await saveAsTicket(till.cart, request)
     await payLate()
@@ -424,7 +424,7 @@ describe('sent to a ticket while the customer is asked,', () => {
       answer: async () => Response.json({ code: 'P0001', message: 'No' }, { status: 400 }),
     },
   ])(
-    'paid after a save that $why, it leaves neither a ticket nor a cart to charge',
+    'leaves neither a ticket nor a cart to charge when it is paid after a save that $why',
     async ({ isSaved, answer }) => {
       await pressAndLoseTouch()
       const send = globalThis.fetch
@@ -441,7 +441,7 @@ describe('sent to a ticket while the customer is asked,', () => {
     },
   )
 
-  test('what was added after the request is still to be paid', async () => {
+  test('leaves on the ticket what was added after the request: that is still to be paid', async () => {
     await pressAndLoseTouch()
     ringUp()
     await saveAsTicket(till.cart, request)
@@ -449,7 +449,7 @@ describe('sent to a ticket while the customer is asked,', () => {
     expect(await openTickets()).toMatchObject([{ total_amount: 2000, items: [{ quantity: 2 }] }])
   })
 
-  test('a round that was paid with its ticket is not charged again', async () => {
+  test('is not charged again when it is a round that the phone pays together with its ticket', async () => {
     await saveAsTicket(till.cart, request)
     await recall((await openTickets())[0]!.id)
     ringUp()
@@ -459,7 +459,7 @@ describe('sent to a ticket while the customer is asked,', () => {
     expect(await openTickets()).toEqual([])
   })
 
-  test('it leaves nothing to charge in the cart that has taken the ticket up again', async () => {
+  test('leaves nothing to charge in the cart when its ticket was recalled before the phone paid', async () => {
     await saveAsTicket(till.cart, request)
     const { id } = (await openTickets())[0]!
     await recall(id)
@@ -706,7 +706,7 @@ describe('during a split', () => {
     expect(lines()).toEqual([])
   })
 
-  test('the phone that was asked for a part paid in cash is not asked again for the next', async () => {
+  test('after cash has paid the part, the phone that was asked pays the next one, and is not asked again', async () => {
     await pressAndLoseTouch(part)
     await payCash('split')
     await press(pay, part)
@@ -715,7 +715,7 @@ describe('during a split', () => {
     await expectOneSale(mixed)
   })
 
-  test("the next guest's own phone is asked, and the money that the first one's brings is told", async () => {
+  test('the next guest is asked on their own phone, and what the first phone pays late is to be given back', async () => {
     await pressAndLoseTouch(part)
     await payCash('split')
     pay()
@@ -727,7 +727,7 @@ describe('during a split', () => {
     await expectOneSale(mixed)
   })
 
-  test('where one phone is asked again, whoever charges reads that its late money has paid this part', async () => {
+  test('a phone that has paid late is not asked for the next part: its money pays that, and the cashier reads so', async () => {
     await pressAndLoseTouch(part)
     await payCash('split')
     pay()
@@ -748,7 +748,7 @@ describe('during a split', () => {
     expect(JSON.stringify(till.alert.mock.calls)).not.toMatch(/give this back/)
   })
 
-  test('what a late phone pays less than is due leaves the rest of it due', async () => {
+  test('a late phone that pays less than is due leaves the rest due', async () => {
     split.startByAmount(2000, 500, { cartItems: lines() })
     await pressAndLoseTouch({ amount: 500 })
     await payCash('split')

@@ -55,6 +55,7 @@ interface BaseRequest {
   attribution: PaymentAttributionOverride | null
   /** The part of a split that it pays. */
   part: PartOfSplit | null
+  /** Which start of the app sent it: see `thisRun`. */
   run: string
   /** Its sale has been paid in another way meanwhile. */
   isSurplus?: boolean
@@ -185,7 +186,7 @@ export function listEarlierRequests(sale: PhoneSale, saleId: string | null): Pho
   )
 }
 
-/** It has paid a part of a split in progress. */
+/** Whether its money is among the paid parts of a split in progress. */
 export const isCommitted = ({ reference }: TraceableRequest): boolean =>
   listSplits().some(({ results }) =>
     results.some(({ clientTxnId }) => clientTxnId === clientTxnIdOf(reference)),
@@ -196,10 +197,10 @@ export const isCommitted = ({ reference }: TraceableRequest): boolean =>
  * sale.
  */
 export function markRequestsSurplus(saleId: string | null, splitId?: string | null, paidBy?: string): void {
-  const isSpent = (request: PhoneRequest) => hasReference(request) && isCommitted(request)
+  const hasPaid = (request: PhoneRequest) => hasReference(request) && isCommitted(request)
   for (const request of listPhoneRequests().filter(({ key }) => key !== paidBy)) {
     if (!isRequestFor(request, saleId) && !(splitId && request.part?.splitId === splitId)) continue
-    if (isSpent(request)) forgetPhoneRequest(request)
+    if (hasPaid(request)) forgetPhoneRequest(request)
     else updatePhoneRequest(request, { isSurplus: true })
   }
 }

@@ -16,8 +16,9 @@ export async function matchStockToResult({ reference, user_id }: PaymentRow, isP
     .match({ reference_type: 'sale', reference_id: reference })
     .throwOnError()
   const counterIdOf = (id: string) => clientTxnIdOf(`counter:${id}`)
-  const standing = movements.filter(({ id }) => !movements.some((other) => other.id === counterIdOf(id)))
-  for (const { id, variation_id, quantity_delta, location_id, created_at } of standing) {
+  // A movement that was taken back has a counter movement, whose id is worked out from its own.
+  const notReversed = movements.filter(({ id }) => !movements.some((other) => other.id === counterIdOf(id)))
+  for (const { id, variation_id, quantity_delta, location_id, created_at } of notReversed) {
     const isTaken = quantity_delta < 0
     if (isTaken === isPaid) continue
     await supabase

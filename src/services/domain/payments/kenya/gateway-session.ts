@@ -74,7 +74,7 @@ export class GatewaySession {
       const [accessToken = null, apiKey = null, expiry] = await Promise.all(
         STORED.map(LargeSecureStore.getItem),
       )
-      this.hold(accessToken, apiKey, parseInt(expiry ?? '', 10) || 0)
+      this.setTokens(accessToken, apiKey, parseInt(expiry ?? '', 10) || 0)
       if ((accessToken || apiKey || expiry) && this.isTokenExpired()) await this.forget()
     } catch (error) {
       console.error('[MobileMoneyGateway] Failed to initialize:', error)
@@ -106,7 +106,7 @@ export class GatewaySession {
 
   async setManualTokens(accessToken: string, apiKey: string, expiresIn = DAY_SECONDS): Promise<void> {
     await this.restored
-    this.hold(accessToken, apiKey, Date.now() + expiresIn * 1000)
+    this.setTokens(accessToken, apiKey, Date.now() + expiresIn * 1000)
     const values = [accessToken, apiKey, String(this.tokenExpiry)]
     await Promise.all(STORED.map((name, index) => LargeSecureStore.setItem(name, values[index]!)))
   }
@@ -121,14 +121,14 @@ export class GatewaySession {
     return this.clearStoredCredentials()
   }
 
-  private hold(accessToken: string | null, apiKey: string | null, tokenExpiry: number): void {
+  private setTokens(accessToken: string | null, apiKey: string | null, tokenExpiry: number): void {
     this.accessToken = accessToken
     this.apiKey = apiKey
     this.tokenExpiry = tokenExpiry
   }
 
   private async forget(): Promise<void> {
-    this.hold(null, null, 0)
+    this.setTokens(null, null, 0)
     await Promise.all(STORED.map(LargeSecureStore.removeItem))
   }
 }

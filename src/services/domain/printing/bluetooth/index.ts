@@ -36,27 +36,27 @@ import { getPairedDevices, pairDeviceUnlocked } from './pairing'
 const IDLE_MS = 10_000
 
 const queues = new Map<string, TaskQueue>()
-const lettingGo = new Map<string, ReturnType<typeof setTimeout>>()
+const idleTimers = new Map<string, ReturnType<typeof setTimeout>>()
 
 /** One at a time on each device. One that is off takes 13 s to give up on, so no other waits for it. */
 async function runBluetoothOperation<Result>(address: string, operation: () => Promise<Result>) {
   const queue = queues.get(address) ?? createTaskQueue()
   queues.set(address, queue)
   return queue(async () => {
-    clearTimeout(lettingGo.get(address))
+    clearTimeout(idleTimers.get(address))
     try {
       return await operation()
     } finally {
       if (await isAddressConnected(address))
-        lettingGo.set(
+        idleTimers.set(
           address,
-          setTimeout(() => letGo(address), IDLE_MS),
+          setTimeout(() => disconnectIdle(address), IDLE_MS),
         )
     }
   })
 }
 
-const letGo = (address: string) =>
+const disconnectIdle = (address: string) =>
   void queues.get(address)?.(async () => {
     await disconnectFromDeviceUnlocked(address)
   })

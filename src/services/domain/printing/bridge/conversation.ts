@@ -13,7 +13,7 @@ const isDone = (byte: number) => (byte & 0x90) === 0
 const isDoneWithoutPaper = (byte: number) => (byte & 0x0c) === 0x0c
 
 /** How a printer has answered so far. */
-export interface Manners {
+export interface PrinterHabits {
   tellsStatus?: boolean
   tellsEnd?: boolean
   /** When it has cut the paper. */
@@ -85,7 +85,7 @@ function findTrouble(answers: number[]): string | null {
 }
 
 /**
- * Prints a text over an open connection, and leaves in `manners` what it has learnt. A printer that answers has printed
+ * Prints a text over an open connection, and leaves in `habits` what it has learnt. A printer that answers has printed
  * when it says so, or when it was fine, has taken all and hangs up. One that never answers is believed to print what it
  * takes, unless it breaks off.
  */
@@ -93,7 +93,7 @@ export async function converse(
   wire: Wire,
   inbox: Inbox,
   text: string,
-  manners: Manners,
+  habits: PrinterHabits,
   { onSending, onTrouble, holdFor = patience.busy }: PrintHooks = {},
 ): Promise<void> {
   const allowance = patience.silence + timeToPrint(text)
@@ -107,14 +107,14 @@ export async function converse(
   }
 
   async function greet() {
-    const { tellsStatus } = manners
+    const { tellsStatus } = habits
     const time = tellsStatus === undefined ? patience.answer : tellsStatus ? patience.silence : patience.mute
     const answers = await ask(time).catch((error): number[] => {
       throw new PrinterError('hung up', 'busy', error)
     })
     if (answers.length === 0 && inbox.hasEnded()) throw new PrinterError('hung up', 'busy')
     if (answers.length === 0 && tellsStatus) throw new PrinterError('does not answer', 'unready')
-    manners.tellsStatus = answers.length > 0
+    habits.tellsStatus = answers.length > 0
     const trouble = findTrouble(answers)
     if (trouble) throw new PrinterError(trouble, 'unready')
   }
@@ -132,8 +132,7 @@ export async function converse(
 
   /** How the printer has shown that it is done. "fine": it cannot say so, but has been ready for long enough. */
   async function awaitPrint(): Promise<'told' | 'hung up' | 'fine'> {
-    const longest =
-      timeToPrint(text) + (manners.tellsEnd === false && !manners.hangsUp ? 0 : patience.end * 3)
+    const longest = timeToPrint(text) + (habits.tellsEnd === false && !habits.hangsUp ? 0 : patience.end * 3)
     let sinceFine = startClock()
     let sinceAnswer = startClock()
     let sinceTrouble: (() => number) | null = null
@@ -145,7 +144,7 @@ export async function converse(
         return 'told'
       }
       if (inbox.hasEnded()) {
-        manners.hangsUp = true
+        habits.hangsUp = true
         if (inbox.isLost() || sinceTrouble) throw new PrinterError('was cut off', 'unclear')
         return 'hung up'
       }
@@ -169,16 +168,16 @@ export async function converse(
   await onSending?.()
   if (inbox.hasEnded()) throw new PrinterError('hung up', 'busy')
   // Do not ask a printer that hangs up after each print: an unread question makes that look like a lost connection.
-  const isAsked = manners.tellsStatus && manners.tellsEnd !== false && !manners.hangsUp
+  const isAsked = habits.tellsStatus && habits.tellsEnd !== false && !habits.hangsUp
   await send(text + (isAsked ? HAVE_YOU_PRINTED : ''))
-  if (manners.tellsStatus) {
+  if (habits.tellsStatus) {
     const end = await awaitPrint()
-    manners.hangsUp = end === 'hung up'
-    if (isAsked && end !== 'hung up') manners.tellsEnd = end === 'told'
+    habits.hangsUp = end === 'hung up'
+    if (isAsked && end !== 'hung up') habits.tellsEnd = end === 'told'
     if (end !== 'fine') return
   }
   // Wait until the printer hangs up: then it has taken all. Closed before that, the rest of the text may be lost.
   wire.finish?.()
   if (wire.finish) await inbox.wait(patience.end + timeToPrint(text))
-  if (!manners.tellsStatus && inbox.isLost()) throw new PrinterError('was cut off', 'unclear')
+  if (!habits.tellsStatus && inbox.isLost()) throw new PrinterError('was cut off', 'unclear')
 }

@@ -6,7 +6,7 @@ import { getPrinterConfig } from './config'
 import { withTailFeed } from './paper-feed'
 import { runSerial } from './queue'
 import { generateTestReceipt } from './test-receipt'
-import { forgetManners, printBluetoothEscpos, printNetworkEscpos, printTcp } from './transports'
+import { forgetHabits, printBluetoothEscpos, printNetworkEscpos, printTcp } from './transports'
 
 type Overrides = Partial<PrintConfig>
 
@@ -76,7 +76,7 @@ export async function testBluetoothConnection(bluetoothAddress: string, name?: s
   await runSerial(
     () => normalizeBluetoothPrinter({ bluetoothAddress, name, deviceName, transportType: 'Classic' }),
     (printer, hooks) => {
-      forgetManners(printer.id)
+      forgetHabits(printer.id)
       const page = layOut(testPage(printer.name, printer.bluetoothAddress), printer)
       return printBluetoothEscpos(printer, page, undefined, hooks)
     },
@@ -85,7 +85,7 @@ export async function testBluetoothConnection(bluetoothAddress: string, name?: s
 }
 
 export async function testNetworkConnection(ipAddress: string, port: string, name: string) {
-  forgetManners(`net:${ipAddress}:${port}`)
+  forgetHabits(`net:${ipAddress}:${port}`)
   await printOnceOverNetwork({ ipAddress, port, name }, testPage(name, `${ipAddress}:${port}`))
   return true
 }

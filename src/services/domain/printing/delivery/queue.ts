@@ -6,30 +6,30 @@ import { isUnclear, PrinterError } from '../bridge/printer-error'
 /** Jobs join their queues in the order of the calls, however long each takes to find its printer. */
 const joining = createTaskQueue()
 
-type Learn = (error: unknown) => void
+type Refuse = (error: unknown) => void
 
-function createLine() {
+function createPrinterQueue() {
   const printing = createTaskQueue()
   /** Jobs that somebody waits for at the counter, and that have not begun. */
-  const waiting = new Set<Learn>()
+  const waiting = new Set<Refuse>()
   let trouble: PrinterError | null = null
 
-  function tellAll(error: unknown) {
-    for (const learn of waiting) learn(error)
+  function refuseAll(error: unknown) {
+    for (const refuse of waiting) refuse(error)
     waiting.clear()
   }
   /** The printer holds a text that it cannot finish: nobody can print there until that is over. */
-  function stand(error: PrinterError) {
+  function reportStandstill(error: PrinterError) {
     trouble = error
-    tellAll(error)
+    refuseAll(error)
   }
 
   /** If the printer is off or out of paper, all who wait for it are told, and need not try it themselves. */
   async function runAlone<Result>(job: (hooks: PrintHooks) => Promise<Result>): Promise<Result> {
     try {
-      return await job({ onTrouble: stand })
+      return await job({ onTrouble: reportStandstill })
     } catch (error) {
-      if (error instanceof PrinterError && !isUnclear(error)) tellAll(error)
+      if (error instanceof PrinterError && !isUnclear(error)) refuseAll(error)
       throw error
     } finally {
       trouble = null
@@ -38,33 +38,33 @@ function createLine() {
 
   return {
     /** Waits for its turn however long that takes. */
-    keepTurn: <Result>(job: (hooks: PrintHooks) => Promise<Result>) => printing(() => runAlone(job)),
+    runWhenFree: <Result>(job: (hooks: PrintHooks) => Promise<Result>) => printing(() => runAlone(job)),
 
-    /** For somebody who waits at the counter: learns at once that the printer is dead. */
-    join: <Result>(job: (hooks: PrintHooks) => Promise<Result>) =>
+    /** For somebody who waits at the counter: fails at once when the printer is off or out of paper. */
+    runForCounter: <Result>(job: (hooks: PrintHooks) => Promise<Result>) =>
       new Promise<Result>((resolve, reject) => {
         if (trouble) return reject(trouble)
-        let hasLearnt = false
-        const learn: Learn = (error) => {
-          hasLearnt = true
+        let isRefused = false
+        const refuse: Refuse = (error) => {
+          isRefused = true
           reject(error)
         }
-        waiting.add(learn)
+        waiting.add(refuse)
         void printing(async () => {
-          waiting.delete(learn)
-          if (!hasLearnt) await runAlone(job).then(resolve, reject)
+          waiting.delete(refuse)
+          if (!isRefused) await runAlone(job).then(resolve, reject)
         })
       }),
   }
 }
 
-const lines = new Map<string, ReturnType<typeof createLine>>()
+const queues = new Map<string, ReturnType<typeof createPrinterQueue>>()
 
 /** One job at a time on each printer, and no printer waits for another. */
-export function lineOf(printerId: string): ReturnType<typeof createLine> {
-  const line = lines.get(printerId) ?? createLine()
-  lines.set(printerId, line)
-  return line
+export function queueOf(printerId: string): ReturnType<typeof createPrinterQueue> {
+  const queue = queues.get(printerId) ?? createPrinterQueue()
+  queues.set(printerId, queue)
+  return queue
 }
 
 /** With the printer's name, for whoever stands at the counter. */
@@ -79,9 +79,10 @@ export async function runSerial<Printer extends { id: string; name?: string }, R
   job: (printer: Printer, hooks: PrintHooks) => Promise<Result>,
 ): Promise<Result> {
   try {
+    // In an object: returned by itself, the print would hold up the jobs for all other printers.
     const { printing } = await joining(async () => {
       const printer = await findPrinter()
-      const printing = lineOf(printer.id).join((hooks) => job(printer, hooks))
+      const printing = queueOf(printer.id).runForCounter((hooks) => job(printer, hooks))
       return { printing: printing.catch((error) => Promise.reject(named(error, printer))) }
     })
     return await printing

@@ -10,22 +10,28 @@ import { toBluetoothClassicPayload, toSingleBytes } from '../bridge/markup'
 import { updatePrinterStatus } from '../saved-printers'
 import type { BluetoothPrinter, NetworkPrinter, PrintConfig } from '../types'
 import { getPrinterConfig, isGprinter } from './config'
-import { converse, createInbox, type Inbox, type Manners, type PrintHooks } from '../bridge/conversation'
+import {
+  converse,
+  createInbox,
+  type Inbox,
+  type PrinterHabits,
+  type PrintHooks,
+} from '../bridge/conversation'
 import { preparePayloadForPrinter } from './paper-feed'
 import { patience, startClock } from '../bridge/patience'
 import { isBusy, PrinterError, PrintWithdrawn } from '../bridge/printer-error'
 
 /** By the printer's id, since the start of the app. */
-const manners = new Map<string, Manners>()
+const habits = new Map<string, PrinterHabits>()
 
-function mannersOf(printerId: string): Manners {
-  const soFar = manners.get(printerId) ?? {}
-  manners.set(printerId, soFar)
+function habitsOf(printerId: string): PrinterHabits {
+  const soFar = habits.get(printerId) ?? {}
+  habits.set(printerId, soFar)
   return soFar
 }
 
 /** Another printer may have the address now: one that used to answer is asked as if it were new. */
-export const forgetManners = (printerId: string): void => void manners.delete(printerId)
+export const forgetHabits = (printerId: string): void => void habits.delete(printerId)
 
 /** The random share keeps two registers that met at one printer from meeting again. */
 const retryWait = (failures: number) =>
@@ -75,7 +81,7 @@ export const printTcp = (
   hooks?: PrintHooks,
 ) =>
   overTcp(ipAddress, parseInt(port, 10), (wire, inbox) =>
-    converse(wire, inbox, toPrinterBytes(text, config), mannersOf(id), {
+    converse(wire, inbox, toPrinterBytes(text, config), habitsOf(id), {
       holdFor: config.timeout,
       ...hooks,
     }),
@@ -123,7 +129,7 @@ export async function printBluetoothEscpos(
     for (const [index, bytes] of ways.entries()) {
       try {
         return await BluetoothDeviceService.converse(bluetoothAddress, (wire, inbox) =>
-          converse(wire, inbox, bytes, mannersOf(id), { holdFor: config.timeout, ...hooks }),
+          converse(wire, inbox, bytes, habitsOf(id), { holdFor: config.timeout, ...hooks }),
         )
       } catch (error) {
         // The printer's link had died unnoticed: the next way gets a new one.

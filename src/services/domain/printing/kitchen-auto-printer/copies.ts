@@ -10,7 +10,7 @@ import type { DepartmentPrintGroup, KitchenPrintLine } from './lines'
 export const toSlipLines = (lines: readonly KitchenPrintLine[]): SlipLine[] =>
   lines.flatMap(({ lineId, quantity, note }) => (lineId ? [{ id: lineId, quantity, note: note ?? '' }] : []))
 
-/** Answers a function that takes up to `wanted` units of a line, and says how many were left to take. */
+/** Returns a function that takes up to `wanted` units of a line, and tells how many it has taken. */
 function unitsOf(lines: readonly SlipLine[]) {
   const left = new Map<string, number>()
   for (const { id, quantity } of lines) left.set(id, (left.get(id) ?? 0) + quantity)

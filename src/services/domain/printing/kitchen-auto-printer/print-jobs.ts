@@ -35,7 +35,7 @@ export interface KitchenPrintRequest {
   whole?: readonly ComparedLine[]
   /** Nobody at the counter learns that the profile has no printer: the tickets wait for one. */
   waitsForPrinter?: boolean
-  /** Where a slip sums up equal lines of the ticket: how much of each is new. */
+  /** What each ticket line has gained. A slip adds up equal lines, so it cannot tell which of them it has printed. */
   gains?: readonly KitchenPrintLine[]
   /** Now, when missing. */
   orderedAt?: string
@@ -119,7 +119,7 @@ async function prepare(
 }
 
 /**
- * One job for each slip, because some printers end the connection when they cut. Answers what did not print. That waits
+ * One job for each slip, because some printers end the connection when they cut. Returns what did not print. That waits
  * on this device if its profile has a printer, or with `waitsForPrinter`.
  */
 export async function printGroupsByProfile(

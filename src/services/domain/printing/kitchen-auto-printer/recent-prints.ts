@@ -16,7 +16,7 @@ export function buildPrintSignature(request: unknown, groups: DepartmentPrintGro
   return JSON.stringify([request, sorted.map((group) => [departmentKeyOf(group), linesOf(group)])])
 }
 
-/** Answers the slips that were not sent just now, and counts them as sent until they are released. */
+/** Returns the slips that were not sent just now, and counts them as sent until they are released. */
 export function claimSlips(request: unknown, groups: DepartmentPrintGroup[], now: number) {
   for (const [key, time] of sentAt) {
     // Either way: the device's clock may have been set back.

@@ -11,8 +11,8 @@ import { withTimeLimit } from '@/utils/time'
 import { patience } from '../bridge/patience'
 import { isUnclear, PrinterError, PrintWithdrawn } from '../bridge/printer-error'
 import { deliver } from '../delivery'
-import { lineOf } from '../delivery/queue'
-import { forgetManners } from '../delivery/transports'
+import { queueOf } from '../delivery/queue'
+import { forgetHabits } from '../delivery/transports'
 import { requirePrinterOf } from '../print-routing'
 import type { SavedPrinter } from '../types'
 import { findChange } from './changed-ticket'
@@ -55,11 +55,11 @@ const loading = createSingleFlight<void>()
 const load = () =>
   loading.run(async () => {
     if (isLoaded) return
-    const left = await readJobs().catch((error) => {
+    const earlier = await readJobs().catch((error) => {
       logUnsaved(error)
       return []
     })
-    changeJobs((jobs) => [...left.map((job) => ({ ...job, hasWaited: true })), ...jobs])
+    changeJobs((jobs) => [...earlier.map((job) => ({ ...job, hasWaited: true })), ...jobs])
     isLoaded = true
   })
 
@@ -73,10 +73,10 @@ export async function changePrintingAccount(userId: string): Promise<void> {
     const isSame = account === userId
     account = userId
     const own = await takeJobsOf(userId)
-    const left = listJobs().filter((job) => !isSame && !own.some(({ id }) => id === job.id))
+    const foreign = listJobs().filter((job) => !isSame && !own.some(({ id }) => id === job.id))
     const back = own.filter((job) => !isWaiting(job)).map((job) => ({ ...job, hasWaited: true }))
-    changeJobs((jobs) => [...back, ...jobs.filter((job) => !left.includes(job))])
-    for (const { id } of left) tell(id, { status: 'waiting', reason: 'Signed out' })
+    changeJobs((jobs) => [...back, ...jobs.filter((job) => !foreign.includes(job))])
+    for (const { id } of foreign) tell(id, { status: 'waiting', reason: 'Signed out' })
     if (back.length > 0) void printWaitingJobs()
   } catch (error) {
     logUnsaved(error)
@@ -85,9 +85,9 @@ export async function changePrintingAccount(userId: string): Promise<void> {
 
 // Printing
 
-const working = new Set<string>()
+const busyPrinters = new Set<string>()
 /** Printers that got a new job while they were printing. */
-const wanted = new Set<string>()
+const printersWithNewJobs = new Set<string>()
 /**
  * How many tickets in a row a printer has taken without saying that it printed them. Some never say so: the kitchen
  * would get copies of one ticket for ever, and none of the next.
@@ -154,7 +154,7 @@ function textOf({ text, isSent, createdAt, fewer = [] }: PrintJob): string {
 }
 
 async function printJob(job: PrintJob, printer: SavedPrinter, onTrouble: (error: unknown) => void) {
-  await lineOf(printer.id).keepTurn((line) =>
+  await queueOf(printer.id).runWhenFree((queue) =>
     deliver(printer, textOf(job), undefined, {
       async onSending() {
         if (!(await isStillRight(job))) throw new PrintWithdrawn()
@@ -163,7 +163,7 @@ async function printJob(job: PrintJob, printer: SavedPrinter, onTrouble: (error:
         await withTimeLimit(markJobSent(job.id), patience.end * 2, () => undefined).catch(logUnsaved)
       },
       onTrouble(error) {
-        line.onTrouble?.(error)
+        queue.onTrouble?.(error)
         onTrouble(error)
       },
       // The printer has the ticket, and prints it as soon as it has paper.
@@ -223,9 +223,9 @@ async function workOn(printer: SavedPrinter): Promise<void> {
         }
       }
       await setOwnAside(error)
-      // Jobs that were added meanwhile wait for the retry too. Tried at once, two printers without paper would start
-      // each other again for ever.
-      wanted.delete(printer.id)
+      // Two printers are out of paper: if new jobs were tried at once, each failure would start the other printer again,
+      // for ever. So new jobs wait for the retry too.
+      printersWithNewJobs.delete(printer.id)
       return retryLater(printer.id)
     }
   }
@@ -247,14 +247,14 @@ export async function printWaitingJobs(): Promise<void> {
   }
   for (const printer of printers.values()) {
     if (!printer) continue
-    if (working.has(printer.id)) {
-      wanted.add(printer.id)
+    if (busyPrinters.has(printer.id)) {
+      printersWithNewJobs.add(printer.id)
       continue
     }
-    working.add(printer.id)
+    busyPrinters.add(printer.id)
     void workOn(printer).finally(() => {
-      working.delete(printer.id)
-      if (wanted.delete(printer.id)) void printWaitingJobs()
+      busyPrinters.delete(printer.id)
+      if (printersWithNewJobs.delete(printer.id)) void printWaitingJobs()
     })
   }
 }
@@ -309,7 +309,7 @@ export async function dropPrintJobs(ids: string[]): Promise<void> {
 
 /** For somebody who has looked after the printers: tries each as if it were new. */
 export async function printNow(): Promise<void> {
-  for (const printer of (await findPrinters()).values()) if (printer) forgetManners(printer.id)
+  for (const printer of (await findPrinters()).values()) if (printer) forgetHabits(printer.id)
   changeJobs((jobs) => jobs.map((job) => ({ ...job, doubtfulPrinterId: undefined })))
   await printWaitingJobs()
 }

@@ -35,7 +35,7 @@ const toJob = (row: JobRow): PrintJob => ({
 export const readJobs = async (): Promise<PrintJob[]> =>
   (await executeSelectQuery<JobRow>('SELECT * FROM print_jobs ORDER BY rowid')).map(toJob)
 
-/** Sets aside the jobs of other accounts than the one that signs in, and answers those of that one. */
+/** Sets aside the jobs of other accounts than the one that signs in, and returns those of that one. */
 export async function takeJobsOf(userId: string): Promise<PrintJob[]> {
   await writeTransaction((tx) => keepForeignPrintJobs(tx, userId))
   return readJobs()

@@ -13,7 +13,7 @@ import { log } from './diagnostics'
 // Roles and shifts on this device: copies of the backend's rows, never changed here
 
 /** Only logs a failure: whoever reads the list has it all the same. */
-export async function keepList(
+export async function cacheList(
   what: string,
   list: readonly object[],
   write: () => Promise<void>,
@@ -51,7 +51,7 @@ export const readPermissions = (text: unknown): Json => (parseJsonRecord(text) ?
 type StoredJobRole = JobRole & { sync_status: string }
 
 export const cacheJobRoles = (roles: readonly JobRole[]): Promise<void> =>
-  keepList('job roles', roles, () => writeTransaction((tx) => replaceCopies(tx, 'offline_job_roles', roles)))
+  cacheList('job roles', roles, () => writeTransaction((tx) => replaceCopies(tx, 'offline_job_roles', roles)))
 
 export async function replaceJobRoles(all: readonly JobRole[]): Promise<void> {
   await cacheJobRoles(all)
@@ -77,7 +77,7 @@ export async function getCachedJobRoles(): Promise<JobRole[]> {
 type StoredShift = Omit<Shift, 'user_id'> & { sync_status: string }
 
 export const cacheShifts = (shifts: readonly Shift[]): Promise<void> =>
-  keepList('shifts', shifts, () => {
+  cacheList('shifts', shifts, () => {
     const copies = shifts.map((shift) => ({
       ...shift,
       business_owner_id: shift.business_owner_id || shift.user_id,

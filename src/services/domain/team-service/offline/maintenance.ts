@@ -9,17 +9,17 @@ import { log, warnOnFailure } from './diagnostics'
 import { replaceJobRoles, replaceShifts } from './directory-copies'
 import { replaceTeamMembers } from './member-copies'
 
-/** Renews the copies of roles, staff and shifts. Gives the number of rows. */
+/** Renews the copies of roles, staff and shifts. Returns the number of rows. */
 export async function pullDirectory(ownerId: string): Promise<number> {
   const owned = { business_owner_id: ownerId }
   async function pull<Row>(
     makeQuery: Parameters<typeof readAllPages<Row>>[0],
-    keep: (rows: Row[]) => Promise<void>,
+    cache: (rows: Row[]) => Promise<void>,
   ) {
     const { data } = await readAllPages(makeQuery)
     // If another account has signed in meanwhile, its copies must not get this one's staff.
     if (!data || (await getCurrentUserId()) !== ownerId) return 0
-    await keep(data)
+    await cache(data)
     return data.length
   }
   const roles = await pull(

@@ -9,7 +9,7 @@ import { memberCanAccessLocation } from '@/services/domain/team-owner'
 import {
   dropOtherCopies,
   getCachedJobRoles,
-  keepList,
+  cacheList,
   readPermissions,
   replaceCopies,
 } from './directory-copies'
@@ -33,7 +33,7 @@ const rolesOf = (members: readonly TeamMember[]): JobRole[] => [
  * roles are copied too, because without its role a member has no rights.
  */
 export const cacheTeamMembers = (members: readonly TeamMember[]): Promise<void> =>
-  keepList('team members', members, async () => {
+  cacheList('team members', members, async () => {
     const pins = await Promise.all(members.map(({ pin_code }) => pin_code && hashPin(pin_code)))
     await writeTransaction(async (tx) => {
       const stored = await tx.all<StoredTeamMember>(`SELECT id, user_id, pin_code FROM ${TABLE}`)

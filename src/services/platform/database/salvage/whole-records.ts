@@ -52,11 +52,11 @@ export function takeBrokenSales(tables: Tables): BrokenRecord[] {
   tables.set('payment_items', [...whole.values()].flatMap(linesOf))
   const queue = tables.get('sync_queue') ?? []
   const lineIds = byId(tables.get('payment_items')!)
-  const isOfSale = { payments: whole, payment_items: lineIds }
+  const wholeRecords = { payments: whole, payment_items: lineIds }
   tables.set(
     'sync_queue',
     queue.filter(({ table_name, record_id }) => {
-      const records = isOfSale[table_name as keyof typeof isOfSale]
+      const records = wholeRecords[table_name as keyof typeof wholeRecords]
       return !records || records.has(String(record_id))
     }),
   )
