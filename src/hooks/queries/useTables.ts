@@ -47,6 +47,8 @@ export function useTablesWithStatus(options: Options & { refetchInterval?: numbe
   const { isPending } = useTicketsByStatus('active')
   const query = useQuery({
     ...queryConfigs.realtime,
+    // Not dropped after a minute: over a slow line, a waiter would wait for the tables at nearly every order.
+    gcTime: Infinity,
     queryKey: tables.withStatus(locationId),
     queryFn: () => getTablesWithStatus(locationId),
     enabled,

@@ -315,6 +315,20 @@ test('tables that come late are announced, and there is room for them', async ()
   await waitFor(() => expect(screen.queryByRole('tab', { name: 'No table' })).toBeNull())
 })
 
+test('the next order finds the tables at once, however long ago the last one was', async () => {
+  const { here } = await openCart()
+  await shop.add('pos_tables', { ...here, name: 'Window' })
+  await press('Send')
+  await screen.findByRole('tab', { name: 'Window' })
+  jest.useFakeTimers({ advanceTimers: true })
+  await press('Close')
+  act(() => jest.advanceTimersByTime(600_000))
+  jest.useRealTimers()
+  jest.spyOn(tableService, 'getTablesWithStatus').mockReturnValue(new Promise(() => {}))
+  await press('Send')
+  screen.getByRole('tab', { name: 'Window' })
+})
+
 test('a dead printer does not hold up the next order, and the cashier learns of it', async () => {
   await openCart()
   await (await attachKitchen()).switchOff()

@@ -1,12 +1,16 @@
 import { hire, signInToShop, workAs } from '@test/shop'
 import { until } from '@test/until'
 
+import { getTablesWithStatus } from '@/services/domain/table-service/tables'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
 import { supabase } from '@/services/platform/supabase'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useTeamStore } from '@/store/useTeamStore'
+import type { TableWithStatus } from '@/types/table'
+import { pause } from '@/utils/time'
 
 import { followSetup } from './setup'
 
@@ -65,6 +69,25 @@ test('the tables are at hand when the network goes, as they were last laid out e
   await client.from('pos_tables').update({ is_active: false }).eq('id', table).throwOnError()
   await until(async () => (await readCopies()).length === 0)
   stop()
+})
+
+test('over a slow line, the next order finds the tables as they were last laid out elsewhere', async () => {
+  const { add, client, userId, locationId } = await signInToShop()
+  const table = await add('pos_tables', { name: 'Window', location_id: locationId })
+  const key = queryKeys.tables.withStatus(locationId)
+  queryClient.setQueryData(key, await getTablesWithStatus(locationId))
+  const { fetch } = globalThis
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
+    const answer = await fetch(address, request)
+    // Longer than a cashier waits for a list.
+    if (request?.method === 'GET' && String(address).includes('/pos_tables')) await pause(2500)
+    return answer
+  })
+  const stop = followSetup(userId, locationId)
+  await client.from('pos_tables').update({ name: 'Terrace' }).eq('id', table).throwOnError()
+  await until(async () => queryClient.getQueryData<TableWithStatus[]>(key)?.[0]?.name === 'Terrace')
+  stop()
+  jest.restoreAllMocks()
 })
 
 test('a register that stands open locks itself once the owner wants that, and no longer than that', async () => {

@@ -1,6 +1,7 @@
 import { runServerVerification } from '@/services/app/pos-policy-service/checks'
 import { refreshBusiness } from '@/services/app/recovery/business'
-import { getTables } from '@/services/domain/table-service/tables'
+import { refreshTables } from '@/services/domain/cart/ticket-caches'
+import { listRecords } from '@/services/domain/table-service/records'
 import { renewOperator } from '@/services/domain/team-service/clock-in'
 import { followChanges } from '@/services/platform/change-feed'
 import { appEvents } from '@/services/platform/events'
@@ -13,7 +14,8 @@ const LOCATION_TABLES = [...TAX_TABLES, 'pos_tables', 'location_pos_policies'] a
 
 /** Reads inactive tables too: otherwise their old copies would still be offered offline. */
 async function takeTables(): Promise<void> {
-  await getTables(true)
+  await listRecords('tables', { includeInactive: true, isOnline: true })
+  refreshTables()
   void queryClient.invalidateQueries({ queryKey: queryKeys.tables.all() })
 }
 

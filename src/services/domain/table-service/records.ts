@@ -26,7 +26,7 @@ interface ListFilter {
   /** The current location when left out. */
   locationId?: string | null
   floorId?: string | null
-  /** False where the copies on this device will do. */
+  /** False where the copies on this device will do, true where nobody waits: it may then take as long as it needs. */
   isOnline?: boolean
 }
 
@@ -73,7 +73,8 @@ export const listRecords = <K extends Kind>(
       return inOrder(rows)
     }
 
-    if (!(isOnline ?? (await mayDeviceBeOnline()))) return readCopies()
+    if (isOnline) return fetchRows()
+    if (isOnline === false || !(await mayDeviceBeOnline())) return readCopies()
     return preferFetched(fetchRows(), readCopies)
   })
 
