@@ -19,6 +19,8 @@ interface SavedChange<Saved, Answer> {
   bundlesOf?: (answer: Answer) => readonly TicketBundle[]
   /** The change is safe on this device: from now on it is sent even if the app ends. */
   onSaved?: () => void
+  /** How long the caller waits for the answer, if not until the request has ended. */
+  patienceMs?: number
 }
 
 /** A waiter waits for an order at most 8 seconds: one for the look at the table before, the rest for the save. */
@@ -26,16 +28,17 @@ const SAVE_PATIENCE_MS = 7000
 
 /**
  * Saves a change on this device, then sends it. Without an answer, the ticket sync sends it again: the backend makes a
- * change only once for an id. Fails only when the backend refuses, which takes the change back here.
+ * change only once for an id. Fails only when the backend refuses, which takes the change back here. A refusal that comes
+ * after `patienceMs` is left to the ticket sync, which tells of it.
  */
 export async function saveThenSend<Saved, Answer>(
   change: SavedChange<Saved, Answer>,
 ): Promise<Saved | Answer> {
-  const { changeId, ticketIds, save, send, bundlesOf, onSaved } = change
-  changesBeingSent.add(changeId)
-  try {
-    const saved = await save()
-    onSaved?.()
+  const { changeId, ticketIds, save, send, bundlesOf, onSaved, patienceMs = SAVE_PATIENCE_MS } = change
+  let isLate = false
+  const endSending = () => changesBeingSent.delete(changeId)
+
+  async function finish(saved: Saved) {
     try {
       const answer = await withTimeLimit(send(), SAVE_PATIENCE_MS, () => {
         throw noAnswer()
@@ -46,14 +49,26 @@ export async function saveThenSend<Saved, Answer>(
       })
       return answer
     } catch (error) {
-      if (isRefusal(error)) {
-        await writeTransaction((tx) => endChange(tx, changeId, ticketIds))
-        throw error
-      }
+      if (isRefusal(error) && !isLate) throw error
       requestTicketSync()
       return saved
     }
+  }
+
+  changesBeingSent.add(changeId)
+  try {
+    const saved = await save()
+    onSaved?.()
+    const sent = finish(saved)
+    return await withTimeLimit(sent, patienceMs, () => {
+      isLate = true
+      void sent.finally(endSending)
+      return saved
+    }).catch(async (refusal) => {
+      await writeTransaction((tx) => endChange(tx, changeId, ticketIds))
+      throw refusal
+    })
   } finally {
-    changesBeingSent.delete(changeId)
+    if (!isLate) endSending()
   }
 }

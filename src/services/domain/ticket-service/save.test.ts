@@ -3,6 +3,8 @@ import { changeElsewhere, loseNextAnswer, readBackendTicket, setUpTicketShop } f
 import { randomUUID } from 'node:crypto'
 
 import { failNext, goOffline } from '@test/owner-session'
+import { until } from '@test/until'
+
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
@@ -68,6 +70,24 @@ test('a save that is repeated after a lost answer is one ticket, at hand when th
   expect((await readBackendTicket(input.id)).items).toHaveLength(1)
   goOffline()
   expect(await list()).toMatchObject([{ id: input.id, items: [{ item_name: 'Soda (Regular)' }] }])
+})
+
+test('over a slow line nobody waits for a new order to arrive, and it is sent once', async () => {
+  const input = anInput()
+  const { fetch } = globalThis
+  const sent = jest.spyOn(globalThis, 'fetch')
+  let goOn = () => {}
+  const line = new Promise<void>((resolve) => (goOn = resolve))
+  sent.mockImplementation(async (...request) => {
+    await line
+    return fetch(...request)
+  })
+  expect(await ticketService.storeTicket(input)).toBeNull()
+  expect(await ticketService.hasPendingLocalTicket(input.id)).toBe(true)
+  goOn()
+  await until(async () => !(await ticketService.hasPendingLocalTicket(input.id)))
+  expect(sent.mock.calls.filter(([address]) => String(address).includes('/rpc/save_'))).toHaveLength(1)
+  expect((await readBackendTicket(input.id)).items).toHaveLength(1)
 })
 
 test.each(['completed', 'voided'] as const)(

@@ -222,6 +222,9 @@ export const updateTicketLocalFirst = (input: TicketSaveInput) => saveAndRequest
 
 // For the cart: on the backend if it answers, else on this device. Null when the ticket waits to be sent.
 
+/** A new order is hardly ever refused: over a slow line, the waiter goes on to the next table. */
+const NEW_ORDER_PATIENCE_MS = 1000
+
 function sendSave(input: TicketSaveInput, isUpdate: boolean, onSaved?: () => void) {
   const changeId = input.changeId ?? randomUUID()
   const change = { ...input, changeId }
@@ -232,6 +235,7 @@ function sendSave(input: TicketSaveInput, isUpdate: boolean, onSaved?: () => voi
     send: () => requestSave(change),
     bundlesOf,
     onSaved,
+    patienceMs: isUpdate ? undefined : NEW_ORDER_PATIENCE_MS,
   })
 }
 
