@@ -226,7 +226,7 @@ export const followReceivedRounds = (locationId: string, printer: RoundsPrinter)
     },
   })
 
-const FIRST_WAIT_MS = 1000
+const FIRST_WAIT_MS = 2000
 /** Never stops: a read may have failed, or the feed may have ended unnoticed. */
 const LONGEST_WAIT_MS = 30_000
 
