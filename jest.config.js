@@ -30,7 +30,11 @@ const setup = {
   setupFilesAfterEnv: [patience, '<rootDir>/test/register-settings.ts'],
 }
 
+// Node lets a process grow to gigabytes before it looks for memory to free. Several test runs would not fit side by side.
+process.env.NODE_OPTIONS = `${process.env.NODE_OPTIONS ?? ''} --max-old-space-size=1600`
+
 module.exports = {
+  workerIdleMemoryLimit: '700MB', // what modules and screens of earlier tests leave behind
   testTimeout: 600_000, // only ends tests that hang
   projects: [
     // Screens and parts of them
