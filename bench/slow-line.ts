@@ -91,14 +91,16 @@ globalThis.fetch = async (input, init = {}) => {
   }
 }
 
-// The change feeds: their messages keep their order.
+// The change feeds: their messages keep their order, and those that are sent together travel together.
 
 const { send: sendMessage, emit } = WebSocket.prototype
 const inOrder = () => {
   let last: Promise<unknown> = Promise.resolve()
+  let way: Promise<void> | undefined
   return (deliver: () => void) => {
-    const way = travel()
-    last = last.then(() => way).then(deliver)
+    if (!way) setTimeout(() => (way = undefined), 20)
+    const own = (way ??= travel())
+    last = last.then(() => own).then(deliver)
   }
 }
 const ways = new WeakMap<WebSocket, Record<'up' | 'down', ReturnType<typeof inOrder>>>()

@@ -8,8 +8,6 @@ import * as clock from './backend-clock'
 import { backendFetch } from './backend-fetch'
 import * as network from './device/network-state.node'
 
-jest.mock('./device/http', () => ({ ...jest.requireActual('./device/http'), REQUESTS_AT_ONCE: 5 }))
-
 /** Answers 200 and the beginning of a list, then does this. */
 async function askServerThat(goOn: (response: ServerResponse) => void) {
   const server = createServer((_, response) => response.write('[{"id":1}', () => goOn(response)))
@@ -35,25 +33,6 @@ test('a body that stalls fails at the limit', async () => {
   const timers = jest.spyOn(globalThis, 'setTimeout')
   const reachLimit = () => timers.mock.calls.find(([, ms]) => ms === 20_000)![0]()
   await expect(askServerThat(reachLimit)).rejects.toMatchObject({ name: 'AbortError' })
-})
-
-test('an order is sent while every list that was asked for before it hangs', async () => {
-  const sent: string[] = []
-  const answers: (() => void)[] = []
-  jest.spyOn(globalThis, 'fetch').mockImplementation((address) => {
-    sent.push(String(address).split('/v1/')[1]!)
-    return new Promise((resolve) => answers.push(() => resolve(Response.json([]))))
-  })
-  const ask = (path: string) => backendFetch(`http://127.0.0.1/rest/v1/${path}`)
-  const asked = ['a', 'b', 'rpc/sum_lists', 'rpc/online_orders', 'e', 'rpc/save'].map(ask)
-  expect(sent).toEqual(['a', 'b', 'rpc/sum_lists', 'rpc/save'])
-  while (sent.length < 6) {
-    answers.shift()!()
-    await new Promise((resolve) => setTimeout(resolve))
-  }
-  for (const answer of answers) answer()
-  await Promise.all(asked)
-  expect(sent.at(-1)).toBe('e')
 })
 
 test.each([200, 403, 511, 502])(

@@ -1,8 +1,6 @@
-import { createTurns } from '@/utils/turns'
-
 import { heedBackendTime } from './backend-clock'
 import { endsSession, isPlatformRefusal, sayWhyClosed } from './closed-project'
-import { fetchWhole, REQUESTS_AT_ONCE } from './device/http'
+import { fetchWhole } from './device/http'
 import { doubtBackend, noteAnswer } from './device/network-state'
 import { isWebPage } from './web-page'
 
@@ -10,12 +8,6 @@ const LIMIT_MS = 20_000
 /** Files are large, and server functions send mail. */
 const LONG_LIMIT_MS = 120_000
 const SLOW_MS = 3000
-/**
- * Android sends five requests at a time. Over a slow line lists and notices would fill all five, and an order would
- * wait behind them. So they leave two free for orders, sales and what the kitchen is to cook.
- */
-const takeTurn = createTurns(REQUESTS_AT_ONCE - 2)
-const URGENT = /\/(rpc\/(?!online_orders|sum_|catalog_changes|get_)|ticket_rounds)/
 
 /**
  * A note with a zero character or half an emoji makes the database refuse the whole sale, at every try. So these are
@@ -48,23 +40,16 @@ export const backendFetch: typeof fetch = async (input, init) => {
   const isOfDatabase = address.includes('/rest/v1/')
   const isWrite = isOfDatabase && typeof init?.body === 'string'
   const body = isWrite ? toStorableJson(init.body as string) : init?.body
-  let askedAt = Date.now()
+  const askedAt = Date.now()
+  const startedAt = performance.now()
   const abort = new AbortController()
   const giveUp = () => abort.abort()
   const limit = /\/(storage|functions)\/v1\//.test(address) ? LONG_LIMIT_MS : LIMIT_MS
-  let timers: ReturnType<typeof setTimeout>[] = []
+  const timers = [setTimeout(giveUp, limit), setTimeout(() => doubtBackend(startedAt), SLOW_MS)]
   if (init?.signal?.aborted) giveUp()
   init?.signal?.addEventListener('abort', giveUp)
   try {
-    // The wait for a turn says nothing about the line.
-    const send = () => {
-      const startedAt = performance.now()
-      askedAt = Date.now()
-      timers = [setTimeout(giveUp, limit), setTimeout(() => doubtBackend(startedAt), SLOW_MS)]
-      return fetchWhole(input, { ...init, body, signal: abort.signal })
-    }
-    const isUrgent = !isOfDatabase || URGENT.test(address)
-    const response = await (isUrgent ? send() : takeTurn(send))
+    const response = await fetchWhole(input, { ...init, body, signal: abort.signal })
     const isClosed = await isPlatformRefusal(response, init?.method)
     if (response.status >= 500 || isWebPage(response) || isClosed) doubtBackend()
     else noteAnswer()

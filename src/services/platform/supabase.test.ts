@@ -10,6 +10,8 @@ import { secureStore } from './device/secure-store'
 import { LargeSecureStore } from './large-secure-store'
 import { supabase } from './supabase'
 
+jest.mock('./device/http', () => ({ ...jest.requireActual('./device/http'), REQUESTS_AT_ONCE: 5 }))
+
 const addFault = (fault: object) =>
   fetch(`${backend.url}/test/faults`, { method: 'POST', body: JSON.stringify(fault) })
 
@@ -57,6 +59,39 @@ test('what a full disk refuses leaves what was stored before', async () => {
   jest.spyOn(asyncStore, 'setItem').mockRejectedValueOnce(new Error('database or disk is full'))
   await expect(LargeSecureStore.setItem('session', 'after')).rejects.toThrow('disk is full')
   expect(await LargeSecureStore.getItem('session')).toBe('before')
+})
+
+test('over a slow line lists wait for their turn, however long, and an order goes at once', async () => {
+  const sent: string[] = []
+  const answers: (() => void)[] = []
+  jest.spyOn(globalThis, 'fetch').mockImplementation((address, init) => {
+    sent.push(/v1\/([^?]+)/.exec(String(address))![1]!)
+    return new Promise((resolve, reject) => {
+      init!.signal!.addEventListener('abort', () => reject(init!.signal!.reason))
+      answers.push(() => resolve(Response.json([])))
+    })
+  })
+  const sentAre = async (count: number) => {
+    while (sent.length < count) await new Promise(setImmediate)
+  }
+  jest.useFakeTimers({ doNotFake: ['setImmediate', 'nextTick', 'queueMicrotask'] })
+  try {
+    const lists = Promise.all(Array.from({ length: 15 }, () => supabase.from('pos_floors').select('id')))
+    await sentAre(3)
+    const order = supabase.rpc('save_tickets_with_items', { p_saves: [] }).then()
+    await sentAre(4)
+    expect(sent.at(-1)).toBe('rpc/save_tickets_with_items')
+    for (let count = 4; count <= 16; count += 3) {
+      await sentAre(count)
+      jest.advanceTimersByTime(5000)
+      for (const answer of answers.splice(0)) answer()
+    }
+    expect((await lists).map(({ error }) => error)).toEqual(Array(15).fill(null))
+    await order
+  } finally {
+    jest.useRealTimers()
+    jest.restoreAllMocks()
+  }
 })
 
 test('the session survives on the device in ciphertext alone, and signing out removes it', async () => {

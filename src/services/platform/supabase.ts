@@ -3,9 +3,11 @@ import { createClient, type SupabaseClient, type SupabaseClientOptions } from '@
 import { settings } from '@/constants/settings'
 import type { Database } from '@/types/database'
 import { withTimeLimit } from '@/utils/time'
+import { createTurns } from '@/utils/turns'
 
 import { backendFetch, noAnswer } from './backend-fetch'
 import { asyncStore } from './device/async-store'
+import { REQUESTS_AT_ONCE } from './device/http'
 import { webSocket } from './device/web-socket'
 import { LargeSecureStore } from './large-secure-store'
 import { mayDeviceBeOnline } from './online'
@@ -15,6 +17,13 @@ export const supabaseAnonKey = settings.supabaseAnonKey
 
 /** Over a dead connection a request would never end, and its caller would never use the data on the device. */
 const LIMIT_MS = 20_000
+
+/**
+ * Android sends five requests at a time. Over a slow line lists and notices would fill all five, and an order would
+ * wait behind them. So they leave two free for orders, sales and what the kitchen is to cook.
+ */
+const takeTurn = createTurns(REQUESTS_AT_ONCE - 2)
+const URGENT = /\/(rpc\/(?!online_orders|sum_|catalog_changes|get_)|ticket_rounds)/
 
 type Options = SupabaseClientOptions<'public'>
 
@@ -57,12 +66,20 @@ function connect(url: string, key: string, auth: Auth, transport?: unknown) {
   // The library repeats a failed read for 7 seconds, and a cashier would wait. It has a switch for single requests
   // only. When `createClient` takes one, use that.
   rest.retry = false
-  // The library's own limit leaves out the wait for a session that is being renewed, which takes up to 40 seconds.
   const ask = rest.fetch
-  rest.fetch = (input, init) =>
-    withTimeLimit(ask(input, init), LIMIT_MS, () => {
-      throw noAnswer()
+  rest.fetch = (input, init) => {
+    // The library's own limit leaves out the wait for a session that is being renewed, which takes up to 40 seconds.
+    const askInTime = () =>
+      withTimeLimit(ask(input, init), LIMIT_MS, () => {
+        throw noAnswer()
+      })
+    if (URGENT.test(String(input))) return askInTime()
+    return takeTurn(async () => {
+      // The line may have died while this waited.
+      if (!(await mayDeviceBeOnline())) throw noAnswer()
+      return askInTime()
     })
+  }
   return client
 }
 
