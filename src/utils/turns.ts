@@ -1,12 +1,13 @@
-/** Runs this many tasks at once. The others wait in their order. */
+/** Runs this many tasks at once. The others wait in their order, and are told so. */
 export function createTurns(atOnce: number) {
   let underWay = 0
   const waiting: (() => void)[] = []
-  return async <Result>(work: () => Promise<Result>): Promise<Result> => {
-    if (underWay < atOnce) underWay++
+  return async <Result>(work: (hasWaited: boolean) => Promise<Result>): Promise<Result> => {
+    const hasWaited = underWay >= atOnce
+    if (!hasWaited) underWay++
     else await new Promise<void>((begin) => waiting.push(begin))
     try {
-      return await work()
+      return await work(hasWaited)
     } finally {
       const next = waiting.shift()
       if (next) next()

@@ -7,6 +7,7 @@ import { asyncStore } from './device/async-store'
 import { aesCtr, bytesToHex, hexToBytes } from './device/cipher'
 import { randomUUID } from './device/random'
 import { secureStore } from './device/secure-store'
+import { reportNetworkState } from './device/network-state.node'
 import { LargeSecureStore } from './large-secure-store'
 import { supabase } from './supabase'
 
@@ -92,6 +93,21 @@ test('over a slow line lists wait for their turn, however long, and an order goe
     jest.useRealTimers()
     jest.restoreAllMocks()
   }
+})
+
+test('when the line dies, the lists that wait for their turn fail with those under way', async () => {
+  const breakOff: ((reason: Error) => void)[] = []
+  const line = jest
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(() => new Promise((_, reject) => breakOff.push(reject)))
+  const lists = Promise.all(Array.from({ length: 9 }, () => supabase.from('pos_floors').select('id')))
+  while (breakOff.length < 3) await new Promise(setImmediate)
+  reportNetworkState({ isConnected: true, isInternetReachable: false })
+  for (const fail of breakOff) fail(new TypeError('fetch failed'))
+  expect((await lists).every(({ error }) => isNoAnswer(error))).toBe(true)
+  expect(line).toHaveBeenCalledTimes(3)
+  reportNetworkState({ isConnected: true, isInternetReachable: true })
+  line.mockRestore()
 })
 
 test('the session survives on the device in ciphertext alone, and signing out removes it', async () => {

@@ -74,9 +74,9 @@ function connect(url: string, key: string, auth: Auth, transport?: unknown) {
         throw noAnswer()
       })
     if (URGENT.test(String(input))) return askInTime()
-    return takeTurn(async () => {
-      // The line may have died while this waited.
-      if (!(await mayDeviceBeOnline())) throw noAnswer()
+    return takeTurn(async (hasWaited) => {
+      // On a line that has died meanwhile, those that waited would hang one after another.
+      if (hasWaited && !(await mayDeviceBeOnline())) throw noAnswer()
       return askInTime()
     })
   }
