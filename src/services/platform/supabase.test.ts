@@ -77,8 +77,10 @@ test('over a slow line lists wait for their turn, however long, and an order goe
   }
   jest.useFakeTimers({ doNotFake: ['setImmediate', 'nextTick', 'queueMicrotask'] })
   try {
-    const lists = Promise.all(Array.from({ length: 15 }, () => supabase.from('pos_floors').select('id')))
+    const floors = Array.from({ length: 13 }, () => supabase.from('pos_floors').select('id'))
+    const lists = Promise.all([supabase.rpc('sum_lists'), ...floors, supabase.rpc('online_orders')])
     await sentAre(3)
+    expect(sent).toContain('rpc/sum_lists')
     const order = supabase.rpc('save_tickets_with_items', { p_saves: [] }).then()
     await sentAre(4)
     expect(sent.at(-1)).toBe('rpc/save_tickets_with_items')
@@ -88,6 +90,7 @@ test('over a slow line lists wait for their turn, however long, and an order goe
       for (const answer of answers.splice(0)) answer()
     }
     expect((await lists).map(({ error }) => error)).toEqual(Array(15).fill(null))
+    expect(sent.at(-1)).toBe('rpc/online_orders')
     await order
   } finally {
     jest.useRealTimers()
