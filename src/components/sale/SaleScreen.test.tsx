@@ -9,7 +9,6 @@ import { renderScreen, resize } from '@test/render-screen'
 import { scanInto } from '@test/scan-into'
 
 import { announceScan } from '@/components/item-editor/barcode-scans'
-import * as modifierReads from '@/services/domain/modifier-service'
 import { cacheRows } from '@/services/domain/shared/catalog-copies'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { asyncStore } from '@/services/platform/device/async-store'
@@ -386,48 +385,6 @@ test('a phone names the ticket in the cart: what is tapped next goes there', asy
   act(() => cart.getState().clearCart())
   press(/^Chapati, /)
   expect(screen.queryByText('• Table 2')).toBeNull()
-})
-
-describe('a tap that waits to know its options', () => {
-  async function tapTooEarly() {
-    let tell = (_ids: string[]) => {}
-    const ids = new Promise<string[]>((resolve) => (tell = resolve))
-    jest.spyOn(modifierReads, 'getItemIdsWithModifiers').mockReturnValue(ids)
-    queryClient.removeQueries({ queryKey: queryKeys.modifiers.list({ itemIdsWithModifiers: true }) })
-    const { cart } = await renderScreen(<POSScreen />, { size: { width: TABLET, height: 800 } })
-    await screen.findByRole('button', { name: /^Chapati, / })
-    act(() => void cart.getState().addItem(cola))
-    press(/^Chapati, /)
-    return { cart, learn: (found: string[]) => act(async () => tell(found)) }
-  }
-
-  test('is no part of the next sale', async () => {
-    const { cart, learn } = await tapTooEarly()
-    act(() => cart.getState().clearCart())
-    await learn([])
-    await screen.findByText('Chapati was not added: its sale has ended.')
-    expect(cart.getState().items).toEqual([])
-  })
-
-  test('is charged with its own sale', async () => {
-    const { cart, learn } = await tapTooEarly()
-    press(/^Charge /)
-    expect(screen.queryByText('Split amount')).toBeNull()
-    await learn([])
-    await screen.findByText('Split amount')
-    expect(cart.getState().items).toMatchObject([{ name: 'Cola' }, { name: 'Chapati' }])
-    expect(screen.getByText(/^1 × Cola and 1 more$/)).toBeVisible()
-  })
-
-  test('offers them before anybody is charged', async () => {
-    const extras = aGroup('Extras', [anOption('Cheese')])
-    queryClient.setQueryData(queryKeys.modifiers.forItem(chapati.id), [extras])
-    const { learn } = await tapTooEarly()
-    press(/^Charge /)
-    await learn([chapati.id])
-    await screen.findByRole('checkbox', { name: /^Cheese/ })
-    expect(screen.queryByText('Split amount')).toBeNull()
-  })
 })
 
 test('a payment stays open when the window changes between a tablet and a phone', async () => {

@@ -2,7 +2,7 @@ import { use, useState } from 'react'
 
 import { PickerSheet } from '@/components/ui/list/PickerSheet'
 import { canAddScans, refuseScan } from '@/components/ui/scans'
-import { findModifierGroupsForItem } from '@/hooks/queries/useModifiers'
+import { findModifierGroupsForItem, useItemIdsWithModifiers } from '@/hooks/queries/useModifiers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { POSCartContext, usePOSCart } from '@/hooks/usePOSCart'
 import { groupRequiredMin } from '@/services/domain/cart/modifier-rules'
@@ -12,7 +12,7 @@ import type { CatalogItem, ItemVariation } from '@/types/catalog'
 import type { ModifierGroup } from '@/types/modifier'
 
 import { activeVariationsOf } from './library/item-offer'
-import { itemPickers, useHasModifiers } from './library/useItemTap'
+import { itemPickers } from './library/useItemTap'
 import { findScannedItems } from './scanned-item'
 
 interface OpenChoice {
@@ -30,7 +30,7 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
   const cart = use(POSCartContext)!
   const addItem = usePOSCart((sale) => sale.addItem)
   const formatMoney = useCurrencyFormatter()
-  const { idsWithModifiers, askOnce } = useHasModifiers()
+  const { data: idsWithModifiers } = useItemIdsWithModifiers()
   const [openChoices, setOpenChoices] = useState<OpenChoice[]>([])
   /** The matches of each code that several items have. */
   const [offered, setOffered] = useState<BarcodeMatch[][]>([])
@@ -53,8 +53,8 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
 
   async function addMatch(match: BarcodeMatch, saleId: string, isPicked = false) {
     const { item, matchedVariation: scanned } = match
-    const hasOptions = (idsWithModifiers ?? (await askOnce()))?.has(item.id)
-    const mustChoose = hasOptions && (await findModifierGroupsForItem(item.id)).some(isRequired)
+    const mustChoose =
+      idsWithModifiers?.has(item.id) && (await findModifierGroupsForItem(item.id)).some(isRequired)
     if (refuseLate(match, saleId, isPicked)) return
     const [variation, ...others] = scanned ? [scanned] : activeVariationsOf(item)
     if (!variation) refuseScan('Item has no available variations')

@@ -47,9 +47,11 @@ export const findModifierGroupsForItem = (itemId: string) => queryClient.fetchQu
 
 const toSet = (ids: string[]) => new Set(ids)
 
+/** The start of the register has loaded them. */
 export const useItemIdsWithModifiers = (enabled = true) =>
   useQuery({
     ...freshness,
+    gcTime: Infinity,
     queryKey: queryKeys.modifiers.list({ itemIdsWithModifiers: true }),
     queryFn: getItemIdsWithModifiers,
     select: toSet,

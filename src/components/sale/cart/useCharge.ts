@@ -21,7 +21,6 @@ import { toCents } from '@/utils/money'
 
 import { beginPayment, findSplitFor } from '../begin-payment'
 import { findClosureNotice, isOtherSale, mayChargeWhole, refuseIfClosed } from '../chargeable-ticket'
-import { whenTapsAreIn } from '../late-taps'
 import { describeChangeElsewhere } from './changed-elsewhere'
 import { listOf, settleNextCustomer } from './whose-order'
 
@@ -135,9 +134,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   function handleChargePress() {
     if (refusal) return showAlert(...refusal)
     const isWanted = beginAttempt()
-    const settle = () => settleNextCustomer(cart, () => isWanted() && chargeCart())
-    const tapped = whenTapsAreIn()
-    return tapped ? tapped.then((areIn) => areIn && isWanted() && settle()) : settle()
+    return settleNextCustomer(cart, () => isWanted() && chargeCart())
   }
   /** Called when the cashier does something else while a ticket is still being read. */
   const giveUp = () => void beginAttempt()

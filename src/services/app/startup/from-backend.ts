@@ -1,6 +1,7 @@
 import { getCustomers } from '@/services/domain/customer-service'
 import { LocationService } from '@/services/domain/location-service'
 import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
+import { fetchItemIdsWithModifiers } from '@/services/domain/modifier-service'
 import { loadProfile } from '@/services/domain/profile-service'
 import { supabase } from '@/services/platform/supabase'
 import { useAppStore } from '@/store/useAppStore'
@@ -17,6 +18,7 @@ import {
   readTeam,
   type StartupLoad,
   takeCustomers,
+  takeModifiers,
   takeProfile,
   takeTeam,
 } from './load'
@@ -70,16 +72,18 @@ export async function loadFromBackend(load: StartupLoad): Promise<TeamClockGateS
   const locationId = findLocationId(load)!
 
   report('Loading catalog...', 3)
-  const [profile, { generation }, staff] = await Promise.all([
+  const [profile, { generation }, staff, itemIds] = await Promise.all([
     loadProfile(userId),
     loadCatalog(userId, locationId),
     readTeam(locationId, 'fresh'),
+    fetchItemIdsWithModifiers(),
     loadCustomers(load, locationId),
     renewPosPolicy(userId, locationId),
   ])
   // Only now that all is read: after a failed load, the register goes back to its previous location.
   takeProfile(load, profile, 'fresh')
   noteCatalog(load, generation, 'fresh')
+  takeModifiers(load, itemIds)
   const gate = await takeTeam(load, staff, locationId, 'fresh')
   if (!isStartupReady(readiness)) {
     throw new Error(`POS startup data is incomplete: ${JSON.stringify(readiness)}`)

@@ -1,3 +1,4 @@
+import { readItemIdsWithModifiers } from '@/services/domain/modifier-service'
 import { getRecordById, queryRecords } from '@/services/platform/database/records'
 import type { BusinessProfile } from '@/types/profile'
 import type { TeamClockGateStatus } from '@/types/team'
@@ -10,6 +11,7 @@ import {
   readTeam,
   type StartupLoad,
   takeCustomers,
+  takeModifiers,
   takeProfile,
   takeTeam,
 } from './load'
@@ -53,6 +55,7 @@ export async function loadFromDevice(
     report('Priming cached data...', 7)
     publishCatalogSnapshot(catalog)
     noteCatalog(load, catalog.generation, 'cached')
+    takeModifiers(load, await readItemIdsWithModifiers(userId))
     const customers = await queryRecords('customers', 'location_id = ?', [locationId], 'first_name')
     takeCustomers(load, customers, locationId, 'cached')
 

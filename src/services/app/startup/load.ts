@@ -106,6 +106,12 @@ export function takeCustomers(load: StartupLoad, customers: unknown[], locationI
   load.readiness.customers = source
 }
 
+/** Without them, an item would be sold without its options. */
+export function takeModifiers(load: StartupLoad, itemIds: string[]): void {
+  assertSignedIn(load)
+  queryClient.setQueryData(queryKeys.modifiers.list({ itemIdsWithModifiers: true }), itemIds)
+}
+
 type Staff = [TeamMember[], JobRole[]]
 
 export const readTeam = (locationId: string, source: Source): Promise<Staff> =>

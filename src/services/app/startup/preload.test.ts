@@ -63,6 +63,16 @@ async function openShop() {
     .from('pos_discounts')
     .insert({ name: 'Friends', type: 'percentage', amount: 10, ...own })
     .throwOnError()
+  const { data: group } = await supabase
+    .from('pos_modifier_groups')
+    .insert({ name: 'Spread', ...own })
+    .select()
+    .single()
+    .throwOnError()
+  await supabase
+    .from('pos_item_modifier_groups')
+    .insert({ item_id, group_id: group.id, user_id: userId })
+    .throwOnError()
   return variation
 }
 
@@ -90,6 +100,9 @@ test('a register loads from the backend once, and then opens without a request',
     cachedData: { categories: 2, items: 1, discounts: 1 },
   })
   expect(first.hydratedFromCache).toBeUndefined()
+  // Without them, the first customer's chapati would be sold without its spread.
+  const withOptions = queryKeys.modifiers.list({ itemIdsWithModifiers: true })
+  expect(queryClient.getQueryData(withOptions)).toEqual([variation.item_id])
 
   restart()
   const syncedAt = usePOSDataStore.getState().lastItemsSync
@@ -98,6 +111,7 @@ test('a register loads from the backend once, and then opens without a request',
   expect(requests).not.toHaveBeenCalled()
   expect(second).toMatchObject({ success: true, hydratedFromCache: true, cachedData: first.cachedData })
   expect(useAppStore.getState().userProfile?.business_name).toBe('Mama Asha')
+  expect(queryClient.getQueryData(withOptions)).toEqual([variation.item_id])
   expect(shownItems()).toMatchObject([{ is_taxable: true, variations: [{ id: variation.id, price: 1000 }] }])
   const tree = queryClient.getQueryData<Category[]>(queryKeys.categories.hierarchy(locationId))
   expect(tree).toMatchObject([{ name: 'Breads', subcategories: [{ name: 'Flat' }] }])

@@ -65,6 +65,8 @@ test('a new device waits for three answers in turn, and one that was used before
       'job_roles',
       'location_pos_policies',
       'location_ticket_action_policies',
+      'pos_item_modifier_groups',
+      'pos_modifier_groups',
       'pos_units',
       'profiles',
       'rpc/catalog_changes',

@@ -1,6 +1,7 @@
 import { longestWaitOf } from '@test/longest-wait'
 import { goOffline, goOnline, openShop, failNext, signInNewOwner } from '@test/owner-session'
 
+import * as scope from '@/services/domain/shared/scope'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
@@ -13,6 +14,7 @@ import {
   setItemModifierGroups,
   updateModifierGroup,
 } from './changes'
+import { readLocalGroups } from './local-groups'
 import {
   getItemIdsWithModifiers,
   getModifierGroups,
@@ -108,6 +110,21 @@ test('what the sale screen has seen online, it offers offline', async () => {
   await checkAgain()
   goOffline()
   await checkAgain()
+})
+
+test('a group that is just being copied is not offered without its options', async () => {
+  const { id } = await createModifierGroup(milk)
+  for (const table of ['pos_modifier_groups', 'pos_modifier_options'])
+    await safeExecuteQuery(`DELETE FROM ${table}`)
+  const { replaceCopies } = scope
+  const offered: string[][][] = []
+  jest.spyOn(scope, 'replaceCopies').mockImplementation(async (...copying) => {
+    const isStored = await replaceCopies(...copying)
+    offered.push(optionsOf(await readLocalGroups({ where: 'id = ?', values: [id] })))
+    return isStored
+  })
+  await getModifierGroups()
+  expect(offered).toEqual([[], [['Oat', 'Soy']]])
 })
 
 test('what was changed elsewhere is not offered any more offline', async () => {

@@ -181,11 +181,18 @@ const idsOf = (links: readonly ItemModifierLink[]) => [...new Set(links.map(({ i
 export const fetchItemIdsWithModifiers = async (): Promise<string[]> =>
   idsOf(await fetchLinks(await requireUserId()))
 
+const readLocalLinks = (userId: string) =>
+  queryRecords<ItemModifierLink>('pos_item_modifier_groups', 'user_id = ?', [userId])
+
+/** As this device has them. */
+export const readItemIdsWithModifiers = async (userId: string): Promise<string[]> =>
+  idsOf(await readLocalLinks(userId))
+
 /** Throws when nobody knows: without its options, an item would be sold at a lower price. */
 export async function getItemIdsWithModifiers(): Promise<string[]> {
   const userId = await getCurrentUserId()
   if (!userId) return []
-  const readCopies = () => queryRecords<ItemModifierLink>('pos_item_modifier_groups', 'user_id = ?', [userId])
+  const readCopies = () => readLocalLinks(userId)
   return idsOf(
     (await mayDeviceBeOnline()) ? await preferFetched(fetchLinks(userId), readCopies) : await readCopies(),
   )

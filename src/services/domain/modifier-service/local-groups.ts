@@ -35,10 +35,8 @@ export const toGroup = (row: GroupRow, options: readonly OptionRow[]): ModifierG
     .sort((one, other) => one.sort_order - other.sort_order),
 })
 
+/** The options go first: a group that was opened before they are there would offer nothing. */
 export async function cacheGroups(groups: readonly ModifierGroup[], condition: Condition) {
-  if (!(await replaceCopies('pos_modifier_groups', groups, condition, 'synced'))) {
-    console.warn('Failed to cache modifier groups offline')
-  }
   const ofGroups = amongIds(
     'group_id',
     groups.map(({ id }) => id),
@@ -46,6 +44,9 @@ export async function cacheGroups(groups: readonly ModifierGroup[], condition: C
   const options = groups.flatMap((group) => group.options)
   if (!(await replaceCopies('pos_modifier_options', options, ofGroups, 'synced'))) {
     console.warn('Failed to cache modifier options offline')
+  }
+  if (!(await replaceCopies('pos_modifier_groups', groups, condition, 'synced'))) {
+    console.warn('Failed to cache modifier groups offline')
   }
 }
 
