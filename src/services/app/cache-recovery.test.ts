@@ -31,6 +31,10 @@ test.each([
   expect(useTeamStore.getState().teamMembers).toEqual([])
   expect(usePOSDataStore.getState().isInitialDataLoaded).toBe(false)
   const remaining = queryClient.getQueriesData({}).map(([queryKey]) => queryKey)
-  // The system's units are the same everywhere.
-  expect(remaining).toEqual([['units', { userId: 'system' }, { system: true }], ['unrelated']])
+  // The system's units and the account's options are the same at every location.
+  expect(remaining).toEqual([
+    ['units', { userId: 'system' }, { system: true }],
+    ['modifiers', 'list', { itemIdsWithModifiers: true }],
+    ['unrelated'],
+  ])
 })

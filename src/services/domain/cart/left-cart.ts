@@ -18,7 +18,9 @@ const keyOf = (userId: string, locationId: string) => scopedStorageKey('left-car
 export function leaveCart(cart: CartStore, userId: string, locationId: string): void {
   const { items, getSaleInProgress } = cart.getState()
   const left: LeftCart = { ...getSaleInProgress(), leftAt: Date.now() }
-  if (items.length > 0) kvStorage.setJSON(keyOf(userId, locationId), left)
+  const key = keyOf(userId, locationId)
+  if (items.length > 0) kvStorage.setJSON(key, left)
+  else kvStorage.remove(key)
 }
 
 /** Only once: a sale that has ended since must not come back. */

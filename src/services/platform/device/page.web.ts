@@ -1,6 +1,7 @@
 import { endPage } from '../page-end'
 
-window.addEventListener('pagehide', endPage)
+// Before a page is loaded anew, the browser waits for `beforeunload` alone. Some browsers never send it.
+for (const end of ['beforeunload', 'pagehide']) window.addEventListener(end, endPage)
 
 /** Some servers answer with their start page for a file that is gone. */
 const isMissingFile = ({ name, message }: Error) =>

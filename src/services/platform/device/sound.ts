@@ -1,6 +1,7 @@
 import { createAudioPlayer } from 'expo-audio'
 
-const RELEASE_AFTER_MS = 2000
+/** A slow browser has loaded the sound by then. */
+const RELEASE_AFTER_MS = 15_000
 
 /** A device without sound must not fail a sale. */
 function play(sound: number): void {
