@@ -10,6 +10,7 @@ import { keepChange, writeCopy } from '@/services/domain/ticket-service/outbox'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { setForcedOfflineMode } from '@/services/platform/network-mock'
 import { supabase } from '@/services/platform/supabase'
 import type { TicketBundle } from '@/types/ticket'
@@ -203,6 +204,32 @@ test('after many lost answers, the next change is tried again within seconds', a
   service.requestTicketSync()
   await until(async () => requests.mock.calls.length === 6)
   expect(requests).toHaveBeenLastCalledWith(2000)
+})
+
+test('orders saved on a dead line arrive with the line, and count once', async () => {
+  reportNetworkState({ isConnected: true, isInternetReachable: false })
+  const send = globalThis.fetch
+  let comeBack = () => {}
+  const line = new Promise<void>((resolve) => (comeBack = resolve))
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    await line
+    return send(...request)
+  })
+  const [first, second] = [aTicket({ user_id: userId }), aTicket({ user_id: userId })] as Ticket[]
+  for (const { id, ...ticket } of [first!, second!]) {
+    await save({ id, ...ticket } as Ticket, linesOf(id, 500))
+    expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)
+  }
+  comeBack()
+  await until(async () => (await readRemote(second!.id)) !== null)
+  await goOnline()
+  expect(await ticketSyncService.syncPendingTickets()).toMatchObject({ ticketsSynced: 2 })
+  for (const { id } of [first!, second!]) {
+    expect(await readRemote(id)).toEqual(['active', 500])
+    expect(await readLocal(id)).toEqual([])
+    const { data: rounds } = await supabase.from('ticket_rounds').select().eq('ticket_id', id)
+    expect(rounds).toHaveLength(1)
+  }
 })
 
 test('what is on its way already is not sent a second time', async () => {
