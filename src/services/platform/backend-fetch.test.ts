@@ -52,17 +52,16 @@ test.each([200, 403, 511, 502])(
   },
 )
 
+const trouble = Response.json({ message: 'name resolution failed' }, { status: 503 })
+
 test.each([
-  { why: 'any answer', answer: new Response('[]'), proves: true },
-  { why: 'a refusal', answer: Response.json({ code: '42501' }, { status: 403 }), proves: true },
-  {
-    why: 'trouble',
-    answer: Response.json({ message: 'name resolution failed' }, { status: 503 }),
-    proves: false,
-  },
+  { why: 'any answer', answer: async () => new Response('[]'), proves: true },
+  { why: 'a refusal', answer: async () => Response.json({ code: '42501' }, { status: 403 }), proves: true },
+  { why: 'trouble', answer: async () => trouble, proves: false },
+  { why: 'no answer', answer: () => Promise.reject(new TypeError('Failed to fetch')), proves: false },
 ])('$why says whether the backend is there: $proves', async ({ answer, proves }) => {
   const [note, doubt] = [jest.spyOn(network, 'noteAnswer'), jest.spyOn(network, 'doubtBackend')]
-  jest.spyOn(globalThis, 'fetch').mockResolvedValue(answer)
-  await backendFetch('http://127.0.0.1/rest/v1/payments')
+  jest.spyOn(globalThis, 'fetch').mockImplementation(answer)
+  await backendFetch('http://127.0.0.1/rest/v1/payments').catch(() => undefined)
   expect([note.mock.calls.length, doubt.mock.calls.length]).toEqual(proves ? [1, 0] : [0, 1])
 })

@@ -49,7 +49,11 @@ export const backendFetch: typeof fetch = async (input, init) => {
   if (init?.signal?.aborted) giveUp()
   init?.signal?.addEventListener('abort', giveUp)
   try {
-    const response = await fetchWhole(input, { ...init, body, signal: abort.signal })
+    const response = await fetchWhole(input, { ...init, body, signal: abort.signal }).catch((error) => {
+      // The router answers, but its own line is down.
+      if (!abort.signal.aborted) doubtBackend(startedAt)
+      throw error
+    })
     const isClosed = await isPlatformRefusal(response, init?.method)
     if (response.status >= 500 || isWebPage(response) || isClosed) doubtBackend()
     else noteAnswer()
