@@ -1,6 +1,9 @@
 // Each test process has a backend of its own, and every test makes its own account in it. A shared one answers one
 // request at a time, so that a heavy test would hold up the others and their change feeds.
 const { subscribe } = require('node:diagnostics_channel')
+const { mkdtempSync, rmSync } = require('node:fs')
+const { tmpdir } = require('node:os')
+const path = require('node:path')
 const { Writable } = require('node:stream')
 
 const { TestEnvironment } = require('jest-environment-node')
@@ -105,6 +108,8 @@ const tells = {
   run_finish: () => false,
 }
 
+const folderOfRun = tmpdir()
+
 module.exports = class BackendEnvironment extends TestEnvironment {
   async setup() {
     await super.setup()
@@ -113,6 +118,9 @@ module.exports = class BackendEnvironment extends TestEnvironment {
     this.releaseLog = holdLog(this.global.console)
     process.env.TEST_BACKEND ??= await startBackend()
     this.global.process.env.TEST_BACKEND = process.env.TEST_BACKEND
+    // Databases and other files go with the test file that made them.
+    this.folder = mkdtempSync(path.join(folderOfRun, 'test-'))
+    process.env.TMPDIR = this.global.process.env.TMPDIR = this.folder
     // Made out here, because it needs dynamic imports, which tests do not have.
     this.global.createPGlite = async () => (await import('@electric-sql/pglite')).PGlite.create()
   }
@@ -123,6 +131,12 @@ module.exports = class BackendEnvironment extends TestEnvironment {
     const closing = [...connections].map((socket) => new Promise((resolve) => socket.once('close', resolve)))
     for (const socket of connections) socket.destroy()
     await Promise.all(closing)
+  }
+
+  async teardown() {
+    await super.teardown()
+    process.env.TMPDIR = folderOfRun
+    rmSync(this.folder, { recursive: true, force: true })
   }
 
   async handleTestEvent(event) {

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { promisify } from 'node:util'
@@ -27,6 +27,7 @@ test('what a file leaves running ends with it', async () => {
     `test('goes on', () => {
       for (const start of [setTimeout, setInterval]) start(() => console.log('Late: ' + start.name), 50)
       fetch('${outside.url}/first').finally(() => console.log('Late: an answer'))
+      require('node:fs').mkdtempSync(require('node:os').tmpdir() + '/left-')
     })`,
   )
   writeFileSync(
@@ -44,9 +45,11 @@ test('what a file leaves running ends with it', async () => {
     '--config',
     JSON.stringify(config),
   ]
-  const { stderr } = await promisify(execFile)(process.execPath, [...jest, 'first', 'second'])
+  const env = { ...process.env, TMPDIR: folder }
+  const { stderr } = await promisify(execFile)(process.execPath, [...jest, 'first', 'second'], { env })
   expect(stderr).toContain('2 passed, 2 total')
   expect(stderr).not.toContain('Late')
+  expect(readdirSync(folder, 'utf8').filter((name) => !/^(first|second|jest)/.test(name))).toEqual([])
 })
 
 test('on a busy machine, what the backend has answered comes before the end of patience', async () => {
