@@ -15,6 +15,7 @@ import { useOnlineOrders } from '@/hooks/queries/useOnlineOrders'
 import { useTicketsByStatus } from '@/hooks/queries/useTickets'
 import { noteOwnRound } from '@/services/domain/printing/own-rounds'
 import { clockInWithPin } from '@/services/domain/team-service/clock-in'
+import { executeSelectQuery } from '@/services/platform/database/engine'
 import { notificationState } from '@/services/platform/device/notifications.node'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -46,13 +47,23 @@ function Counts() {
   return <Label>{`${tickets.data?.length} tickets, ${orders.data?.length} orders`}</Label>
 }
 
-const open = () =>
-  renderScreen(
+/** What is ordered from now on is new to this register. */
+const untilItListens = () =>
+  waitFor(async () => {
+    const { id } = useLocationStore.getState().currentLocation!
+    const position = executeSelectQuery('SELECT * FROM read_rounds WHERE location_id = ?', [id])
+    expect(await position).toHaveLength(1)
+  })
+
+async function open() {
+  await renderScreen(
     <>
       <BackgroundOrderReceiver />
       <Counts />
     </>,
   )
+  if (useTicketDisplaySettingsStore.getState().autoPrintReceivedTickets) await untilItListens()
+}
 
 const announced = () => notificationState.shown.map(({ body }) => body).sort()
 
@@ -240,6 +251,7 @@ test('what came while printing was off, or was open at another location, is no a
   act(() => void setAutoPrintReceivedTickets(true))
   act(() => void useLocationStore.setState({ currentLocation: { ...shop.location, id } }))
   await screen.findByText('2 tickets, 0 orders')
+  await untilItListens()
   await saveElsewhere({ ticket_name: 'Ferry', location_id: id })
 
   await waitFor(() => expect(announced()).toEqual(['Ferry - 1 item', 'Quiet - 1 item']))
