@@ -1,4 +1,4 @@
-import { createContext, use, useEffect, useId, type ReactNode } from 'react'
+import { createContext, use, useId, useLayoutEffect, type ReactNode } from 'react'
 import { StyleSheet, View, type ViewStyle } from 'react-native'
 import { Toaster } from 'sonner-native'
 import { createStore, useStore } from 'zustand'
@@ -15,7 +15,8 @@ const layers = createStore(() => ({ open: [] as string[] }))
 /** Counts a modal among the open ones while it is shown, and names it. */
 export function useLayer(isShown: boolean): string {
   const id = useId()
-  useEffect(() => {
+  // A busy device comes to other effects only right before the next tap, and would take it for one on the old view.
+  useLayoutEffect(() => {
     if (!isShown) return
     layers.setState(({ open }) => ({ open: [...open, id] }))
     noteNewView()

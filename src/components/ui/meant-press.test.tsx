@@ -1,9 +1,10 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native'
-import { useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { Text } from 'react-native'
 
 import { Button } from './Button'
-import { noteNewView } from './meant-press'
+import { useLayer } from './layers'
+import * as meantPress from './meant-press'
 import { PressableOpacity } from './PressableOpacity'
 
 const pressed: string[] = []
@@ -89,11 +90,27 @@ test('it counts when a tap was, not when a slow device comes to it', () => {
 test('an impatient tap is not meant for what was not yet to be seen', () => {
   tap('Charge', 0)
   wait(2000)
-  noteNewView()
+  meantPress.noteNewView()
   tap('Pay', 1990)
   expect(pressed).toEqual(['Charge'])
   tap('Pay', 2500)
   expect(pressed).toEqual(['Charge', 'Pay'])
+})
+
+test('a dialog is new, or gone, as soon as that is drawn', () => {
+  const noted = jest.spyOn(meantPress, 'noteNewView')
+  const notedBefore: number[] = []
+  function Dialog({ isOpen }: { isOpen: boolean }) {
+    useLayer(isOpen)
+    return null
+  }
+  function Sale({ isOpen }: { isOpen: boolean }) {
+    useLayoutEffect(() => void notedBefore.push(noted.mock.calls.length))
+    return <Dialog isOpen={isOpen} />
+  }
+  const { rerender } = render(<Sale isOpen />)
+  rerender(<Sale isOpen={false} />)
+  expect(notedBefore).toEqual([1, 2])
 })
 
 test('a press by a key is always meant: a browser puts them all on one spot', () => {
