@@ -12,6 +12,10 @@ import { hire, workAs } from '@test/shop'
 import { expectCards, expectGone, openCard, openRestaurant } from '@test/ticket-board'
 
 import { onlineOrderService } from '@/services/domain/online-order-service'
+import { ticketService } from '@/services/domain/ticket-service'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 import { useTicketStore } from '@/store/useTicketStore'
 
@@ -187,6 +191,31 @@ test('offline the tickets stay, the payment sheet too, and the online orders say
   await expectCards('Window')
   await press('0 Online', 'tab')
   await screen.findByText('You are offline')
+})
+
+test('over a slow line the open tickets are there before the backend answers: a guest wants to pay', async () => {
+  const shop = await openRestaurant()
+  await shop.addTicket('Window')
+  await ticketService.fetchTicketsCacheFirst(shop.userId, { status: 'active' })
+  await shop.addTicket('Door', { created_at: subDays(new Date(), 1).toISOString() })
+  const atStart = holdAnswers('tickets_with_team_info')
+  await renderScreen(<TicketsScreen />)
+  await atStart.whenAsked()
+  await expectCards('Window')
+  const answer = [...queryKeys.tickets.byStatus('active', shop.locationId), null, null, shop.userId, true]
+  expect(queryClient.getQueryData(answer)).toBeUndefined()
+  atStart.release()
+  await expectCards('Window', 'Door')
+  expect(queryClient.getQueryData(answer)).toHaveLength(2)
+
+  act(() => reportNetworkState({ isConnected: true, isInternetReachable: false }))
+  await expectCards('Window', 'Door')
+  const afterOutage = holdAnswers('tickets_with_team_info')
+  act(() => reportNetworkState({ isConnected: true, isInternetReachable: true }))
+  await afterOutage.whenAsked()
+  expect(screen.queryByText('Loading tickets...')).toBeNull()
+  await expectCards('Window', 'Door')
+  afterOutage.release()
 })
 
 describe('an online order', () => {

@@ -72,27 +72,41 @@ function useTicketList(
   return query
 }
 
+type Range = Pick<TicketListFilter, 'dateFrom' | 'dateTo'> | null
+
+function useStatusList(
+  status: TicketStatus,
+  range: Range | undefined,
+  scope: ReturnType<typeof useTicketScope>,
+  isShown: boolean,
+) {
+  const { ownerId, locationId, online } = scope
+  const { dateFrom = null, dateTo = null } = range ?? {}
+  // The list patches read the two bounds at these positions.
+  const key = [...tickets.byStatus(status, locationId), dateFrom, dateTo, ownerId, online]
+  return useTicketList(key, scope, { status, dateFrom, dateTo }, isShown)
+}
+
 /**
  * Follows what the other registers do. Offline it has all tickets on this device. It is only updated while it is shown,
  * since a month of a busy place takes a hundred requests.
  */
-export function useTicketsByStatus(
-  status: TicketStatus,
-  range?: Pick<TicketListFilter, 'dateFrom' | 'dateTo'> | null,
-  isShown = true,
-) {
+export function useTicketsByStatus(status: TicketStatus, range?: Range, isShown = true) {
   const scope = useTicketScope()
-  const { ownerId, locationId, online } = scope
-  const { dateFrom = null, dateTo = null } = range ?? {}
+  const { ownerId, locationId } = scope
 
   useEffect(
     () => (ownerId ? followTickets(ownerId, status, locationId) : undefined),
     [ownerId, status, locationId],
   )
 
-  // The list patches read the two bounds at these positions.
-  const key = [...tickets.byStatus(status, locationId), dateFrom, dateTo, ownerId, online]
-  return useTicketList(key, scope, { status, dateFrom, dateTo }, isShown)
+  return useStatusList(status, range, scope, isShown)
+}
+
+/** The tickets as this device has them, for a board that waits for the backend: over a slow line that takes seconds. */
+export function useTicketsOnDevice(status: TicketStatus, range: Range, isWanted: boolean) {
+  const scope = useTicketScope()
+  return useStatusList(status, range, { ...scope, online: scope.online && !isWanted }, isWanted)
 }
 
 export function useTickets(filter: TicketListFilter = {}) {

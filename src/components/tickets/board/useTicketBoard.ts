@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 
 import { useOnlineOrders } from '@/hooks/queries/useOnlineOrders'
-import { useTicketsByStatus } from '@/hooks/queries/useTickets'
+import { useTicketsByStatus, useTicketsOnDevice } from '@/hooks/queries/useTickets'
 import { useFreshState } from '@/hooks/useFreshState'
 import { useIsInFront } from '@/hooks/useIsInFront'
 import { useIsOnline } from '@/hooks/useIsOnline'
@@ -43,10 +43,13 @@ export function useTicketBoard() {
   const isInFront = useIsInFront()
 
   const now = useNow()
-  const open = useTicketsByStatus('active', getOpenRange(filters.ticketPeriod, now), isInFront)
+  const openRange = getOpenRange(filters.ticketPeriod, now)
+  const open = useTicketsByStatus('active', openRange, isInFront)
+  // A guest who wants to pay does not wait until the backend has answered.
+  const openHere = useTicketsOnDevice('active', openRange, open.isPending)
   const completed = useTicketsByStatus('completed', getPeriodRange(filters.ticketPeriod, now), isInFront)
   const orders = useOnlineOrders()
-  const openTickets = open.data?.filter(({ status }) => status === 'active') ?? []
+  const openTickets = (open.data ?? openHere.data)?.filter(({ status }) => status === 'active') ?? []
   const completedTickets = completed.data?.filter(({ status }) => status === 'completed') ?? []
   const onlineOrderList = (isOnline && orders.data) || []
 
