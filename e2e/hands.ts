@@ -44,9 +44,17 @@ export async function touch(page: Page, spot: Spot, pause?: number): Promise<voi
   await browser.detach()
 }
 
+/** A banner that comes or goes moves the screen under the finger: whoever has missed taps again. */
 export async function tap(target: Locator): Promise<void> {
   await waitForRest(target)
   // Scrolls to it, and waits until nothing lies over it.
   await target.click({ trial: true })
+  const isMissed = await target.evaluateHandle((element) => {
+    let isHit = false
+    element.addEventListener('touchstart', () => (isHit = true), { capture: true, once: true })
+    return () => element.isConnected && !isHit
+  })
   await touch(target.page(), await centreOf(target))
+  // The tap may have led to another page.
+  if (await isMissed.evaluate((find) => find()).catch(() => false)) await tap(target)
 }
