@@ -10,16 +10,27 @@ import { useTeamStore } from '@/store/useTeamStore'
 
 import { usePendingClockCount } from './useClock'
 
+afterEach(() => jest.restoreAllMocks())
 afterAll(() => supabase.realtime.disconnect())
 
 const Register = () => <Text>{usePendingClockCount()}</Text>
 
-test('whoever is clocked out at another register leaves this one too: further hours would be lost', async () => {
+const lines = [
+  { line: 'a good line', answersAfterMs: 0 },
+  { line: 'a slow one', answersAfterMs: 1000 },
+]
+
+test.each(lines)('over $line, whoever clocks out at another register leaves this one too', async (line) => {
   const shop = await signInToShop()
   await workAs('cashier')
   const id = useTeamStore.getState().currentSession!.id
   await teamService.syncOfflineClockSessions()
   await renderScreen(<Register />)
+  const send = globalThis.fetch
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    await new Promise((resolve) => setTimeout(resolve, line.answersAfterMs))
+    return send(...request)
+  })
   const closed = { is_active: false, clock_out_time: new Date().toISOString(), total_hours: 0 }
   await shop.client.from('clock_sessions').update(closed).eq('id', id).throwOnError()
   await waitFor(() => expect(useTeamStore.getState().isClockGateLocked()).toBe(true))

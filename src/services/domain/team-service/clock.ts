@@ -12,6 +12,7 @@ import { endIfClosedElsewhere } from './closed-elsewhere'
 import { inTurn, takeUp } from './local-sessions'
 import { hoursWorked } from './hours'
 import { type Operator, setOperator } from './operator'
+import { askBriefly } from './patience'
 import { cachePendingClockSession, findOpenShiftLog, getCachedPendingSessionById } from './session-copies'
 
 // Clocking in and out. The session, its shift log and its event are saved together, and sent in the background.
@@ -52,7 +53,7 @@ export async function clockIn(
   requestedLocationId?: Text,
 ): Promise<ClockSession> {
   const earlier = await teamSyncService.getActiveOfflineClockSession(memberId)
-  if (earlier) await endIfClosedElsewhere(operator, earlier.id)
+  if (earlier) await endIfClosedElsewhere(operator, earlier.id, askBriefly)
 
   return inTurn(async () => {
     const locationId = requestedLocationId || getCurrentLocationId()

@@ -7,7 +7,7 @@ import type { ClockSession } from '@/types/team'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { inTurn } from './local-sessions'
 import { type Operator, setOperator } from './operator'
-import { askBriefly } from './patience'
+import type { askBriefly } from './patience'
 import { closeCopy } from './session-copies'
 
 /** The note of a session that the member closed, and not a colleague or the app. */
@@ -42,10 +42,17 @@ async function findClosedForGood(id: string): Promise<ClockSession | null> {
   return findClosed(id)
 }
 
-/** Closes the session here if it has ended at another register: further hours in it would be lost. True when it did. */
-export async function endIfClosedElsewhere(operator: Operator, sessionId: string): Promise<boolean> {
+/**
+ * Closes the session here if it has ended at another register: further hours in it would be lost. True when it did. Over
+ * a slow line that takes four answers. Pass `askBriefly` where somebody waits.
+ */
+export async function endIfClosedElsewhere(
+  operator: Operator,
+  sessionId: string,
+  ask: typeof askBriefly = (_phase, find) => find(),
+): Promise<boolean> {
   try {
-    const closed = await askBriefly('Closed session lookup', () => findClosedForGood(sessionId))
+    const closed = await ask('Closed session lookup', () => findClosedForGood(sessionId))
     if (!closed) return false
     await inTurn(async () => {
       await closeCopy(sessionId, closed)
