@@ -63,11 +63,12 @@ function useTicketList(
   })
 
   // An effect below the query's own: by then, this screen no longer watches the list of the previous mode.
-  const wasOnline = useRef(online)
+  const isOnline = useIsOnline()
+  const wasOnline = useRef(isOnline)
   useEffect(() => {
-    if (wasOnline.current !== online) invalidateTicketQueriesForModeSwitch()
-    wasOnline.current = online
-  }, [online])
+    if (wasOnline.current !== isOnline) invalidateTicketQueriesForModeSwitch()
+    wasOnline.current = isOnline
+  }, [isOnline])
 
   return query
 }

@@ -6,7 +6,13 @@ import type { ReactNode } from 'react'
 
 import { showDeviceTickets } from '@/hooks/queries/tickets/device-lists'
 import { useMergeTickets, useSplitTicket } from '@/hooks/queries/useTicketCacheWrites'
-import { useSearchTickets, useTicket, useTicketsByStatus, useTicketStats } from '@/hooks/queries/useTickets'
+import {
+  useSearchTickets,
+  useTicket,
+  useTicketsByStatus,
+  useTicketsOnDevice,
+  useTicketStats,
+} from '@/hooks/queries/useTickets'
 import {
   useBulkUpdateTicketStatus,
   useUpdateTicketItemStatus,
@@ -183,6 +189,19 @@ describe('live lists', () => {
     expect(names()).toEqual(['New'])
     reads.release()
     await waitFor(() => expect(queryClient.isFetching()).toBe(0))
+  })
+
+  test('the lists of other periods stay while the device stands in for the backend', async () => {
+    const { list, unmount } = await holdOpenTickets()
+    unmount()
+    const { result, rerender } = renderHook(
+      ({ isWanted }: { isWanted: boolean }) => useTicketsOnDevice('completed', null, isWanted).data,
+      { wrapper, initialProps: { isWanted: true } },
+    )
+    await waitFor(() => expect(result.current).toEqual([]))
+    rerender({ isWanted: false })
+    const lists = queryClient.getQueriesData({ queryKey: ['tickets', 'list', { status: 'active' }] })
+    expect(lists).toEqual([[expect.anything(), list()]])
   })
 
   test('a search finds by name, and a blank one nothing', async () => {
