@@ -11,6 +11,7 @@ import { findTicketInTime } from '@/services/app/latest-ticket'
 import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services/app/ticket-action-guard'
 import { showToast } from '@/services/domain/app-functions'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
+import { lineKey } from '@/services/domain/ticket-service/line-comparison'
 import { lineTotalOf } from '@/services/domain/ticket-service/records'
 import { showAlert } from '@/services/platform/device/alert'
 import { formatMoney } from '@/store/format-currency'
@@ -20,8 +21,8 @@ import type { TicketLineInput, TicketWithItems } from '@/types/ticket'
 import { toCents } from '@/utils/money'
 
 import { beginPayment, findSplitFor } from '../begin-payment'
+import { describeChangeElsewhere } from '../changed-elsewhere'
 import { findClosureNotice, isOtherSale, mayChargeWhole, refuseIfClosed } from '../chargeable-ticket'
-import { describeChangeElsewhere } from './changed-elsewhere'
 import { listOf, settleNextCustomer } from './whose-order'
 
 const toSale = ({ items, total: amount }: POSCart) => ({ id: findSaleId(items), items, amount })
@@ -74,11 +75,17 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
 
   /** If another register has changed the ticket, reloads it or asks the cashier. */
   async function chargeAsItIs(ticket: TicketWithItems, isStillDue: () => boolean) {
-    const { items, discountAmount, originalTicketSnapshot, originalTicketFields, total } = cart.getState()
-    const loaded = { items: originalTicketSnapshot, discount_amount: originalTicketFields?.discount_amount }
+    const { items, discountAmount, total, ...state } = cart.getState()
+    const nameOf = (line: TicketLineInput) =>
+      items.find((inCart) => lineKey(inCart) === lineKey(line))?.name ?? 'item'
+    const loaded = {
+      ticket_name: state.currentTicketName,
+      discount_amount: state.originalTicketFields?.discount_amount,
+      items: state.originalTicketSnapshot.map((line) => ({ ...line, item_name: nameOf(line) })),
+    }
     const inCart = { items, discount_amount: discountAmount }
     if (!isOtherSale(loaded, ticket) || !isOtherSale(inCart, ticket)) return charge()
-    const change = describeChangeElsewhere(ticket, cart.getState())
+    const change = describeChangeElsewhere(loaded, ticket)
     const isLeftAlone = () => isStillDue() && cart.getState().items === items
     const reload = () => cart.getState().recallOrder(ticket.id, isLeftAlone, ticket)
     if (!isOtherSale(loaded, inCart)) {

@@ -2,7 +2,7 @@ import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { anItem, aVariation } from '@test/catalog'
 import { holdAnswers } from '@test/late-answers'
-import { alerts, answerAlert } from '@test/notices'
+import { alerts, answerAlert, toasts } from '@test/notices'
 import { spoilNext } from '@test/online-orders'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { refuseReads } from '@test/refused-reads'
@@ -73,7 +73,6 @@ describe('completing', () => {
     const waiter = { assigned_to: manager.id }
     await changeElsewhere({ bill_print_count: 1, total_amount: 20_000, customer_id, ...waiter })
     await press('Complete Ticket')
-    expect(await answerAlert('Charge')).toMatchObject({ title: 'Ticket changed' })
     await expectPaymentSheet()
     screen.getAllByText(/20,000/)
     expect(cart.getState()).toMatchObject({
@@ -128,16 +127,10 @@ describe('completing', () => {
     expect(screen.queryAllByRole('button', { name: /^(Cash|Split amount)$/ }).length).toBe(0)
   })
 
-  test('a ticket that gets other goods of the same price is not charged, whether the sheet is open or not', async () => {
+  test('a ticket that gets other goods of the same price while the payment sheet is open is not charged', async () => {
     const { shop, id } = await openWindow()
     const swap = (note: string) =>
       shop.client.from('saved_order_items').update({ note }).eq('saved_order_id', id).throwOnError()
-    await swap('Light')
-    await press('Complete Ticket')
-    expect(await answerAlert('Cancel')).toMatchObject({ title: 'Ticket changed' })
-    await screen.findAllByText(/Light/)
-    expect(screen.queryAllByText('Split amount').length).toBe(0)
-
     await press('Complete Ticket')
     await expectPaymentSheet()
     let round = 0
@@ -213,11 +206,15 @@ describe('completing', () => {
     screen.getByText(/6,000/)
   })
 
-  test('a discount that another register has taken back is not charged unseen', async () => {
-    const { changeElsewhere } = await openWindow({ discount_amount: 1000, total_amount: 9000 })
-    await changeElsewhere({ discount_amount: 0, total_amount: 10_000 })
+  test('what another register has changed since the ticket was shown is told with the sum, and nobody is asked', async () => {
+    const { shop, id, changeElsewhere } = await openWindow({ discount_amount: 1000, total_amount: 9000 })
+    await shop.addLine(id)
+    await changeElsewhere({ discount_amount: 0, total_amount: 20_000 })
     await press('Complete Ticket')
-    expect(await answerAlert('Cancel')).toMatchObject({ title: 'Ticket changed' })
+    await expectPaymentSheet()
+    const told =
+      'Another register has changed "Window": 2 × Pilau (Large) more, no discount. Now due: TZS\u00a020,000.00.'
+    expect([alerts(), toasts()]).toEqual([[], [told]])
   })
 
   test('a ticket whose payment waits on this register is not charged', async () => {

@@ -1,6 +1,7 @@
 import { use } from 'react'
 
 import { beginPayment, findSplitFor } from '@/components/sale/begin-payment'
+import { describeChangeElsewhere } from '@/components/sale/changed-elsewhere'
 import {
   findClosureNotice,
   isOtherSale,
@@ -8,16 +9,17 @@ import {
   refuseIfClosed,
 } from '@/components/sale/chargeable-ticket'
 import { mayReplaceCart } from '@/components/sale/unsaved-order'
-import { confirm } from '@/components/ui/confirm'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { findTicketInTime } from '@/services/app/latest-ticket'
 import { consumeAddItemsAuthorization } from '@/services/app/ticket-action-guard'
+import { showToast } from '@/services/domain/app-functions'
 import { refreshTickets } from '@/services/domain/cart/ticket-caches'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
 import { amountDueOf } from '@/services/domain/cart/ticket-total'
 import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import { ticketService } from '@/services/domain/ticket-service'
 import { showAlert } from '@/services/platform/device/alert'
+import { formatMoney } from '@/store/format-currency'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { useCanCompleteTickets, useCurrentTeamMember } from '@/store/useTeamStore'
 import { useTicketStore } from '@/store/useTicketStore'
@@ -44,16 +46,11 @@ async function findChargeable(listed: TicketWithItems): Promise<TicketWithItems 
   return null
 }
 
-/** Asks if the ticket has changed since it was shown: the guests were told that sum. */
-async function mayChargeAsItIs(ticket: TicketWithItems, shown: TicketWithItems): Promise<boolean> {
-  if (!isOtherSale(shown, ticket)) return true
+/** The guests may have been told another sum. */
+function tellChange(shown: TicketWithItems, ticket: TicketWithItems, amount: number): void {
+  if (!isOtherSale(shown, ticket)) return
   refreshTickets()
-  return confirm({
-    title: 'Ticket changed',
-    message:
-      'This ticket has been changed on another register since it was shown here. Charge what it holds now?',
-    confirmText: 'Charge',
-  })
+  showToast(`${describeChangeElsewhere(shown, ticket)} Now due: ${formatMoney(amount)}.`)
 }
 
 function tellFailure(error: unknown) {
@@ -104,9 +101,10 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
     if (!ticket) return
     const amount = await amountDueOf(ticket, cart.getState().getTaxRules())
     if (!isWanted(ticket) || !isStillWanted()) return
-    if (!(await mayChargeWhole(ticket)) || !(await mayChargeAsItIs(ticket, listed))) return
+    if (!(await mayChargeWhole(ticket))) return
     const sale = { id: ticket.id, items: ticket.items, amount }
     if (!findSplitFor(sale) && !(await mayReplaceCart(cart))) return
+    tellChange(listed, ticket, amount)
     beginPayment({ sale, begin: () => void collectWhole(ticket, amount).catch(tellFailure), collect })
   }
 
