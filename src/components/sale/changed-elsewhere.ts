@@ -1,3 +1,4 @@
+import { showToast } from '@/services/domain/app-functions'
 import { type ComparedLine, listAddedQuantities } from '@/services/domain/ticket-service/line-comparison'
 import { formatMoney } from '@/store/format-currency'
 import type { TicketWithItems } from '@/types/ticket'
@@ -27,3 +28,7 @@ export function describeChangeElsewhere(read: ReadTicket, ticket: TicketWithItem
   const name = read.ticket_name ? `"${read.ticket_name}"` : 'this ticket'
   return `Another register has changed ${name}: ${changes.join(', ') || 'a note or a price'}.`
 }
+
+/** For a payment that begins with other lines than the cashier has read out. Long enough to be read. */
+export const tellChangeElsewhere = (read: ReadTicket, ticket: TicketWithItems, total: number) =>
+  showToast(`${describeChangeElsewhere(read, ticket)} It now comes to ${formatMoney(total)}.`, true)

@@ -548,7 +548,7 @@ describe('a ticket that another register has changed since the cart took it up',
     {
       what: 'a round',
       change: ({ addRound }: ChangedTicket) => addRound(),
-      told: '1 × Unknown Item more. Now due: TZS\u00a0600.00.',
+      told: '1 × Unknown Item more. It now comes to TZS\u00a0600.00.',
     },
     {
       what: 'another dish in place of one',
@@ -559,13 +559,13 @@ describe('a ticket that another register has changed since the cart took it up',
           .eq('id', lineId)
           .throwOnError()
       },
-      told: '1 × Lager more, 1 × Unknown Item less. Now due: TZS\u00a0300.00.',
+      told: '1 × Lager more, 1 × Unknown Item less. It now comes to TZS\u00a0300.00.',
     },
     {
       what: 'a discount',
       change: ({ edit, id }: ChangedTicket) =>
         edit('saved_orders').update({ discount_amount: 100, total_amount: 200 }).eq('id', id).throwOnError(),
-      told: 'a discount of TZS\u00a0100.00. Now due: TZS\u00a0200.00.',
+      told: 'a discount of TZS\u00a0100.00. It now comes to TZS\u00a0200.00.',
     },
   ])('is charged as it is now, and nobody is asked: $what', async ({ change, told }) => {
     const opened = await takeUpChanged()

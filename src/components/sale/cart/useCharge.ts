@@ -9,7 +9,6 @@ import { authorizeAddItems, isChangeProtected } from '@/services/app/cart-ticket
 import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
 import { findTicketInTime } from '@/services/app/latest-ticket'
 import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services/app/ticket-action-guard'
-import { showToast } from '@/services/domain/app-functions'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { lineKey } from '@/services/domain/ticket-service/line-comparison'
 import { lineTotalOf } from '@/services/domain/ticket-service/records'
@@ -21,7 +20,7 @@ import type { TicketLineInput, TicketWithItems } from '@/types/ticket'
 import { toCents } from '@/utils/money'
 
 import { beginPayment, findSplitFor } from '../begin-payment'
-import { describeChangeElsewhere } from '../changed-elsewhere'
+import { describeChangeElsewhere, tellChangeElsewhere } from '../changed-elsewhere'
 import { findClosureNotice, isOtherSale, mayChargeWhole, refuseIfClosed } from '../chargeable-ticket'
 import { listOf, settleNextCustomer } from './whose-order'
 
@@ -85,19 +84,18 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     }
     const inCart = { items, discount_amount: discountAmount }
     if (!isOtherSale(loaded, ticket) || !isOtherSale(inCart, ticket)) return charge()
-    const change = describeChangeElsewhere(loaded, ticket)
     const isLeftAlone = () => isStillDue() && cart.getState().items === items
     const reload = () => cart.getState().recallOrder(ticket.id, isLeftAlone, ticket)
     if (!isOtherSale(loaded, inCart)) {
       if (!(await reload())) return
-      showToast(`${change} Now due: ${formatMoney(cart.getState().total)}.`)
+      tellChangeElsewhere(loaded, ticket, cart.getState().total)
       return charge()
     }
     const added = addedLinesOf(items)
     const lost = added.length > 0 ? ` Then ring up again: ${listOf(added)}.` : ''
     showAlert(
       'Ticket changed',
-      `${change} It comes to ${formatMoney(ticket.total_amount)} there, and to ${formatMoney(total)} here. Reload it to charge what it is there? Changes made here are lost by that.${lost}`,
+      `${describeChangeElsewhere(loaded, ticket)} It comes to ${formatMoney(ticket.total_amount)} there, and to ${formatMoney(total)} here. Reload it to charge what it is there? Changes made here are lost by that.${lost}`,
       [
         { text: 'Cancel', style: 'cancel' },
         { text: 'Charge anyway', style: 'destructive', onPress: () => isStillDue() && charge() },

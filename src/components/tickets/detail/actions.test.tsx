@@ -213,7 +213,7 @@ describe('completing', () => {
     await press('Complete Ticket')
     await expectPaymentSheet()
     const told =
-      'Another register has changed "Window": 2 × Pilau (Large) more, no discount. Now due: TZS\u00a020,000.00.'
+      'Another register has changed "Window": 2 × Pilau (Large) more, no discount. It now comes to TZS\u00a020,000.00.'
     expect([alerts(), toasts()]).toEqual([[], [told]])
   })
 

@@ -1,7 +1,7 @@
 import { use } from 'react'
 
 import { beginPayment, findSplitFor } from '@/components/sale/begin-payment'
-import { describeChangeElsewhere } from '@/components/sale/changed-elsewhere'
+import { tellChangeElsewhere } from '@/components/sale/changed-elsewhere'
 import {
   findClosureNotice,
   isOtherSale,
@@ -12,14 +12,12 @@ import { mayReplaceCart } from '@/components/sale/unsaved-order'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { findTicketInTime } from '@/services/app/latest-ticket'
 import { consumeAddItemsAuthorization } from '@/services/app/ticket-action-guard'
-import { showToast } from '@/services/domain/app-functions'
 import { refreshTickets } from '@/services/domain/cart/ticket-caches'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
 import { amountDueOf } from '@/services/domain/cart/ticket-total'
 import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import { ticketService } from '@/services/domain/ticket-service'
 import { showAlert } from '@/services/platform/device/alert'
-import { formatMoney } from '@/store/format-currency'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { useCanCompleteTickets, useCurrentTeamMember } from '@/store/useTeamStore'
 import { useTicketStore } from '@/store/useTicketStore'
@@ -50,7 +48,7 @@ async function findChargeable(listed: TicketWithItems): Promise<TicketWithItems 
 function tellChange(shown: TicketWithItems, ticket: TicketWithItems, amount: number): void {
   if (!isOtherSale(shown, ticket)) return
   refreshTickets()
-  showToast(`${describeChangeElsewhere(shown, ticket)} Now due: ${formatMoney(amount)}.`)
+  tellChangeElsewhere(shown, ticket, amount)
 }
 
 function tellFailure(error: unknown) {
