@@ -229,18 +229,22 @@ test('what the office renames keeps its place until the next sale', async ({ pag
 test('a tap goes through what the register says of the last item', async ({ page }) => {
   const tarts = Array.from({ length: 24 }, (_, index) => ({ name: `Tart ${index}`, price: 500, stock: 9 }))
   await openCounter(page, [soda, ...tarts])
-  await scan(page, soda.barcode)
-  // Looked up within the page: on a busy machine it would be gone by the time of the tap.
-  const spot = await page.waitForFunction(() => {
+  // Looked up within the page, from before the scan on: on a busy machine it could be gone before it is looked for.
+  const lookup = page.waitForFunction(() => {
     const toast = document.querySelector('[role=status]')
-    if (!toast?.textContent.includes('Soda added to cart')) return null
+    const isSlidingIn = document.getAnimations().some(({ playState }) => playState === 'running')
+    if (!toast?.textContent.includes('Soda added to cart') || isSlidingIn) return null
     const { x, y, width, height } = toast.getBoundingClientRect()
-    // Between two columns of a tablet, its centre has no item beneath.
-    const within = { x: x + width / 4, y: y + height / 2 }
-    const beneath = document.elementFromPoint(within.x, within.y)?.closest('[role=button]')
-    return beneath?.ariaLabel?.startsWith('Tart') ? within : null
+    // Some of these lie between two items.
+    const spots = [1, 2, 3].flatMap((column) =>
+      [1, 2, 3].map((row) => ({ x: x + (width * column) / 4, y: y + (height * row) / 4 })),
+    )
+    const itemAt = (spot: { x: number; y: number }) =>
+      document.elementFromPoint(spot.x, spot.y)?.closest('[role=button][aria-label^=Tart]')
+    return spots.find(itemAt) ?? null
   })
-  await touch(page, (await spot.jsonValue())!)
+  await scan(page, soda.barcode)
+  await touch(page, (await (await lookup).jsonValue())!)
   await openCart(page)
   await expect(button(page, 'Charge TZS 1,500.00')).toBeVisible()
 })
