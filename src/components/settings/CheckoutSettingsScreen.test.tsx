@@ -33,7 +33,7 @@ test('the rows count what is active, and lead to it', async () => {
   }
   const { router } = await renderScreen(<CheckoutSettingsScreen />)
   await screen.findByText(
-    /^Sales taxes, tables and floors hold for the whole shop\. .* only to this device\.$/,
+    /^Sales taxes, tables and floors hold for this location\. .* only to this device\.$/,
   )
   await press('Sales taxes, 1 Active')
   await press('Tables & Floors, Manage')

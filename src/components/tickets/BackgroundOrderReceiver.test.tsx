@@ -128,16 +128,18 @@ test('tickets of other registers are announced and printed, once; those from bef
   expect(notificationState.shown.at(-1)?.data).toMatchObject({ source: 'saved-ticket' })
 })
 
-test('a second round is printed, without the first', async () => {
+test('a second round is printed, without the first, and not under the name of whoever has opened the ticket', async () => {
+  const { id: created_by } = await workAs('cashier', 'Ada')
   await open()
   await screen.findByText('0 tickets, 0 orders')
   const id = randomUUID()
-  await saveElsewhere({ id, ticket_name: 'Patio' })
+  await saveElsewhere({ id, ticket_name: 'Patio', created_by })
   await waitFor(() => expect(kitchen.jobs).toHaveLength(1))
 
   await changeElsewhere(id, () => ({ quantity: 5 }))
   await waitFor(() => expect(kitchen.jobs).toHaveLength(2))
   expect(kitchen.jobs[1]).toMatch(/REPRINT[^]*Patio[^]*3 x Burger/)
+  expect(kitchen.jobs.map((job) => job.includes('Ada'))).toEqual([true, false])
 })
 
 test('the till tells of a dish that a phone has noted or taken off, once', async () => {

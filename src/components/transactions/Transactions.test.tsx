@@ -302,6 +302,12 @@ describe('the info sheet', () => {
     expect(customClose).not.toHaveBeenCalled()
   })
 
+  test('calls the cents that a phone has not paid no discount', async () => {
+    const payment = aTransaction({ discount_amount: 0.5, items: [aSoldLine({ total_price: 1000.5 })] })
+    await renderScreen(<TransactionInfoSheet payment={payment} customClose={jest.fn()} />)
+    screen.getByText('Rounding')
+  })
+
   test('without a payment offers nothing', async () => {
     await renderScreen(<TransactionInfoSheet customClose={jest.fn()} />)
     screen.getByText('Payment information not available')

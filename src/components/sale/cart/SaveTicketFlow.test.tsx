@@ -286,7 +286,8 @@ describe('a dish that is rung up once all was taken off a ticket', () => {
     const { cart, readLines } = await exchange()
     await press(/^Charge .*1,250/)
     await screen.findByText('Split amount')
-    expect([alerts(), toasts().at(-1)]).toEqual([[], '"Window" stays open as it was.'])
+    const advice = '"Window" stays open as it was. Void it if its guest has paid now.'
+    expect([alerts(), toasts().at(-1)]).toEqual([[], advice])
     expect(cart.getState()).toMatchObject({ currentTicketId: null, total: 1250.5 })
     expect(await readLines()).toMatchObject([{ total_price: 300 }])
   })

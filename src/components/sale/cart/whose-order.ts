@@ -57,7 +57,8 @@ function letEmptiedTicketGo(cart: CartStore): void {
   const { items, originalTicketSnapshot, currentTicketName } = cart.getState()
   if (originalTicketSnapshot.length === 0 || items.some((line) => line.ticketLine || line.takenOff)) return
   beginOtherOrder(cart)
-  showToast(`${currentTicketName ? `"${currentTicketName}"` : 'The ticket'} stays open as it was.`)
+  const ticket = currentTicketName ? `"${currentTicketName}"` : 'The ticket'
+  showToast(`${ticket} stays open as it was. Void it if its guest has paid now.`, true)
 }
 
 /**

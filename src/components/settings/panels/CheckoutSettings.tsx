@@ -59,7 +59,7 @@ export function CheckoutSettings() {
         />
       </Section>
       <Label kind="caption" tone="muted">
-        {`${isRestaurant ? 'Sales taxes, tables and floors' : 'Sales taxes'} hold for the whole shop. The other settings apply only to this device.`}
+        {`${isRestaurant ? 'Sales taxes, tables and floors' : 'Sales taxes'} hold for this location. The other settings apply only to this device.`}
       </Label>
     </Column>
   )

@@ -1,4 +1,6 @@
 import { SettingSwitch } from '@/components/settings/panels/SettingSwitch'
+import { Label } from '@/components/ui/Label'
+import { Column } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 
@@ -10,24 +12,30 @@ export function TicketDisplaySettingsContent({ title = 'Ticket display' }: { tit
   const settings = useTicketDisplaySettingsStore()
   return (
     <>
-      <Section
-        title={title}
-        description="Configure how tickets are displayed and printed in the point of sale."
-        rows
-      >
-        <SettingSwitch
-          title="Print tickets on save"
-          subtitle="Print new saved tickets and newly added items on ticket updates by default."
-          value={settings.printTicketsOnSave}
-          onChange={settings.setPrintTicketsOnSave}
-        />
-        <SettingSwitch
-          title="Auto-print received tickets"
-          subtitle="Print normal tickets received from another POS device to the kitchen ticket printer."
-          value={settings.autoPrintReceivedTickets}
-          onChange={settings.setAutoPrintReceivedTickets}
-        />
-      </Section>
+      <Column gap="sm">
+        <Section
+          title={title}
+          description="Configure how tickets are displayed and printed in the point of sale."
+          rows
+        >
+          <SettingSwitch
+            title="Print tickets on save"
+            subtitle="Print new saved tickets and newly added items on ticket updates by default."
+            value={settings.printTicketsOnSave}
+            onChange={settings.setPrintTicketsOnSave}
+          />
+          <SettingSwitch
+            title="Auto-print received tickets"
+            subtitle="Print normal tickets received from another POS device to the kitchen ticket printer."
+            value={settings.autoPrintReceivedTickets}
+            onChange={settings.setAutoPrintReceivedTickets}
+          />
+        </Section>
+        <Label kind="caption" tone="muted">
+          If one register auto-prints received tickets, switch both off at all others, except those that print
+          for other departments: each dish is printed twice otherwise.
+        </Label>
+      </Column>
       <PrintOverrides />
       <Section
         title="Department filters"

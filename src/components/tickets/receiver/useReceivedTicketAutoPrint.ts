@@ -28,7 +28,8 @@ async function printTicket({ ticket, lines, isFirst, ...round }: Round, alsoWrit
     ticketId: ticket.id,
     ticketCode: ticket.ticket_code,
     ticketName,
-    teamMemberName: ticket.created_by_name,
+    // Somebody else may have ordered a further round.
+    teamMemberName: isFirst ? ticket.created_by_name : null,
     isUpdate: !isFirst,
     date: isFirst && ticket.created_at ? new Date(ticket.created_at) : undefined,
   }

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 
 import { Label } from '@/components/ui/Label'
 import { Section } from '@/components/ui/screen/Section'
+import { isRounding } from '@/services/domain/printing/receipt-data'
 import type { TransactionRecord } from '@/types/transaction'
 import { fullName } from '@/utils/names'
 
@@ -48,7 +49,14 @@ export function SaleBody({ payment, wording, children }: SaleBodyProps) {
         {taxes.map((tax) => (
           <MoneyFact key={tax.label} {...tax} tone="primary" />
         ))}
-        {discount > 0 && <MoneyFact label="Discount" sign="-" amount={discount} tone="warning" />}
+        {discount > 0 && (
+          <MoneyFact
+            label={isRounding(discount, payment.amount) ? 'Rounding' : 'Discount'}
+            sign="-"
+            amount={discount}
+            tone="warning"
+          />
+        )}
         <MoneyFact isStrong label="Total" amount={payment.amount} tone="primary" />
         {children}
       </Facts>

@@ -73,6 +73,11 @@ test.each<{ why: string; sums: Partial<ReceiptData>; rows: string[] }>([
     rows: ['Sub Total: $10', 'Discount Total: -$1.01', 'Tax (Exclusive): $1.61', 'Rounding: $0.01'],
   },
   {
+    why: 'a phone that has paid whole shillings had no discount',
+    sums: { subtotal: 100.5, discountAmount: 0.5, total: 100 },
+    rows: ['Sub Total: $100.50', 'Rounding: -$0.50'],
+  },
+  {
     why: 'what fractions leave is no tax',
     sums: { subtotal: 10, tax: 1e-15, total: 10 },
     rows: ['Sub Total: $10'],

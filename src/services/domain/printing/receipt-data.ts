@@ -158,6 +158,10 @@ function taxBreakdownOf(lines: ReceiptInputLine[]): ReceiptTaxLine[] {
 
 export const discountLabel = (name?: string | null): string => (name ? `Discount (${name})` : 'Discount')
 
+/** Phones pay whole units only. The cents that such a sale is less by are stored as a discount, which nobody gave. */
+export const isRounding = (discount: number, total: number): boolean =>
+  discount < 1 && Number.isInteger(total)
+
 /** What the total holds above the discounted subtotal. */
 export const surchargeOf = (sums: Pick<ReceiptData, 'subtotal' | 'discountAmount' | 'total'>): number =>
   Math.max(0, sums.total - Math.max(0, sums.subtotal - sums.discountAmount))

@@ -163,6 +163,11 @@ test.each([
     rows: ['SUBTOTAL: | $10.10', 'City: | $0.41', 'State: | $0.40'],
   },
   {
+    why: 'a phone pays whole shillings',
+    sale: { cartItems: [taxed(100, ['Levy', 2.5])], discount: 0.5, amount: 102 },
+    rows: ['SUBTOTAL: | $100', 'Rounding: | -$0.50', 'Levy: | $2.50'],
+  },
+  {
     why: 'no more is taken off than there is',
     sale: { cartItems: [taxed(100)], discount: 250, amount: 0 },
     rows: ['SUBTOTAL: | $100', 'DISCOUNT: | -$100'],

@@ -1,4 +1,4 @@
-import { discountLabel } from '@/services/domain/printing/receipt-data'
+import { discountLabel, isRounding } from '@/services/domain/printing/receipt-data'
 import { useAppStore } from '@/store/useAppStore'
 import { escapeHtml } from '@/utils/html'
 import { DEFAULT_CURRENCY_CODE, DEFAULT_CURRENCY_SYMBOL } from '@/utils/money'
@@ -82,6 +82,9 @@ const extraRows = ({ modifiers, note }: HtmlReceiptItem, look: string): Piece[] 
 const discountRow = ({ discountAmount, discountName }: HtmlReceiptItem): Piece =>
   discountAmount > 0 && row(discountLabel(discountName), deduction(discountAmount), 'small grey')
 
+const takenOffRow = ({ discount, total }: HtmlReceiptData, label: string, look: string): Piece =>
+  discount > 0 && row(isRounding(discount, total) ? 'Rounding:' : label, deduction(discount), look)
+
 const namedDiscountRow = ({ namedDiscount }: HtmlReceiptData): Piece =>
   namedDiscount && row(discountLabel(namedDiscount.name), deduction(namedDiscount.amount), 'small grey')
 
@@ -107,7 +110,7 @@ const plainLine = (item: HtmlReceiptItem, discount?: Piece) =>
   ])
 
 function plainPage(receipt: HtmlReceiptData, lines: Piece[]): string {
-  const { businessPhone, customerName, customerPhone, cashierName, items, discount, unpaidStatus } = receipt
+  const { businessPhone, customerName, customerPhone, cashierName, items, unpaidStatus } = receipt
   return page('POS Receipt', styleOf({ gap: 8, lineHeight: 1.2 }), [
     block([
       centred(receipt.businessName.toUpperCase(), 'bold large'),
@@ -129,7 +132,7 @@ function plainPage(receipt: HtmlReceiptData, lines: Piece[]): string {
     items.length > 0 &&
       block([
         row('SUBTOTAL:', money(receipt.subtotal), 'bold'),
-        discount > 0 && row('DISCOUNT:', deduction(discount), 'bold'),
+        takenOffRow(receipt, 'DISCOUNT:', 'bold'),
         namedDiscountRow(receipt),
         ...taxRows(receipt, 'bold'),
       ]),
@@ -195,7 +198,7 @@ const person = (heading: string, name?: string, detail?: string) =>
   name && block([plain(heading, 'bold'), plain(name), detail && plain(detail, 'small')])
 
 export function generateEnhancedReceiptHTML(receipt: HtmlReceiptData): string {
-  const { paymentReference, businessPhone, customerPhone, items, discount, total, unpaidStatus } = receipt
+  const { paymentReference, businessPhone, customerPhone, items, total, unpaidStatus } = receipt
   const { name: method, color } = badgeOf(receipt.paymentMethod)
   const header = [
     centred(receipt.businessName.toUpperCase(), 'bold large'),
@@ -231,7 +234,7 @@ export function generateEnhancedReceiptHTML(receipt: HtmlReceiptData): string {
     items.length > 0 &&
       block([
         row('Subtotal:', money(receipt.subtotal), 'bold'),
-        discount > 0 && row('Total Discount:', deduction(discount), 'bold grey'),
+        takenOffRow(receipt, 'Total Discount:', 'bold grey'),
         namedDiscountRow(receipt),
         ...taxRows(receipt, 'bold grey'),
       ]),

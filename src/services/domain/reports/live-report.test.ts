@@ -114,6 +114,18 @@ test('the profit of a part of the sales is not told: the expenses are those of a
   expect([summary.cogs, summary.netProfit]).toEqual([15_000, undefined])
 })
 
+test('a department has sold what is filed in its categories', async () => {
+  const department_id = await shop.add('pos_departments', { name: 'Café' })
+  const category_id = await shop.add('pos_categories', { name: 'Pastries', department_id })
+  const item_id = await shop.add('pos_items', { name: 'Mandazi', category_id })
+  const [payment_id] = await sell(1)
+  await shop.add('payment_items', { payment_id, item_id, quantity: 2, total_price: 10 })
+  const report = open()
+  const scope = { salesScopeType: 'department', salesScopeId: department_id } as const
+  await report.setFilter({ ...filterFromPreset('today'), ...scope })
+  expect(report.getState().figures.departmentSales).toMatchObject([{ name: 'Café', quantity: 2 }])
+})
+
 test('names past the first thousand, and the sales of 300 invoices, are there', async () => {
   const many = (length: number, row: object) => Array.from({ length }, () => ({ id: randomUUID(), ...row }))
   const insert = (table: string, rows: object[]) => shop.client.from(table).insert(rows).throwOnError()

@@ -35,11 +35,19 @@ async function fetchCatalog({ userId, locationId }: ReportAudience): Promise<Rep
         .select('id, name, item_id, is_default, cost_price, past_costs')
         .match(own),
     ),
-    readAll(() => supabase.from('pos_categories').select('id, name, parent_id, location_id').match(own)),
+    readAll(() =>
+      supabase.from('pos_categories').select('id, name, parent_id, department_id, location_id').match(own),
+    ),
     readAll(() => supabase.from('pos_departments').select('id, name, location_id').match(own)),
   ])
+  const departmentOf = new Map(categories.map(({ id, department_id }) => [id, department_id]))
   return {
-    items: byId(items),
+    items: byId(
+      items.map((item) => ({
+        ...item,
+        department_id: item.department_id ?? departmentOf.get(item.category_id ?? '') ?? null,
+      })),
+    ),
     variations: byId(variations as (ReportVariation & { id: string })[]),
     categoryNames: namesOf(categories),
     categoryParents: new Map(categories.map(({ id, parent_id }) => [id, parent_id])),

@@ -36,9 +36,14 @@ export function isGprinter(printer: PrinterInput): boolean {
 /** Printers are often named by their address, whose digits say nothing about the paper. */
 const ADDRESSES = /\d+(\.\d+){3}(:\d+)?|([\da-f]{2}:)+[\da-f]{2}/g
 
-/** As in "GP-58". What people have named the printer goes before its own name, which nobody can change. */
+/**
+ * As in "GP-58" or "POS-5890", not as in "3582". What people have named the printer goes before its own name, which
+ * nobody can change.
+ */
 const paperWidthOf = ({ name = '', deviceName = '' }: PrinterInput) =>
-  [name, deviceName].map((text) => /58|80/.exec(text.toLowerCase().replace(ADDRESSES, ''))?.[0]).find(Boolean)
+  [name, deviceName]
+    .map((text) => /(?:^|\D)(58|80)/.exec(text.toLowerCase().replace(ADDRESSES, ''))?.[1])
+    .find(Boolean)
 
 /** Only the names tell how wide the paper is. */
 export const getPrinterConfig = (printer: PrinterInput, overrides?: Partial<PrintConfig>): PrintConfig => ({

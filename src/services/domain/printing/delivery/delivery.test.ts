@@ -115,6 +115,7 @@ test.each([
   { name: '192.168.1.58', narrow: false },
   { name: '10.0.58.7:9100', narrow: false },
   { name: 'AA:BB:58:DD:EE:01', narrow: false },
+  { name: 'MPT-III_3582', narrow: false },
   { name: 'Kitchen', deviceName: 'GP-58', narrow: true },
   { name: 'Kitchen 80', deviceName: 'GP-5890', narrow: false },
 ])('the paper of "$name" ($deviceName) is narrow: $narrow', ({ narrow, ...printer }) => {

@@ -1,6 +1,12 @@
 import { toCents } from '@/utils/money'
 
-import { discountLabel, type ReceiptData, type ReceiptTaxLine, surchargeOf } from '../receipt-data'
+import {
+  discountLabel,
+  isRounding,
+  type ReceiptData,
+  type ReceiptTaxLine,
+  surchargeOf,
+} from '../receipt-data'
 import { formatPrice } from './formats'
 import { clipped, type Columns, left, type Line } from './markup'
 
@@ -67,7 +73,7 @@ export function sumBlock(
   const rounding = roundingOf([data.subtotal, -discount, ...added], data.total)
   return [
     left(priced('Sub Total:', data.subtotal)),
-    discount > 0 && signed(discountRow, -discount),
+    discount > 0 && signed(isRounding(discount, data.total) ? 'Rounding:' : discountRow, -discount),
     named !== undefined && left(`    ${discountLabel(named.name)}: -${formatPrice(named.amount)}`),
     ...taxes.map(({ label, amount }) => left(priced(label, amount))),
     rounding !== 0 && signed('Rounding:', rounding),
