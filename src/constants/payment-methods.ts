@@ -81,6 +81,10 @@ export const paymentProviders = {
   kenyaMobileMoney: ['airtelKenya', 'mpesaKenya'],
 } satisfies Record<string, PaymentMethodId[]>
 
+/** As sales record them. */
+export const providerNames = (group: keyof typeof paymentProviders): string[] =>
+  paymentProviders[group].map((id) => methods[id].name)
+
 const idsOfEarlierVersions = [
   'manualCardEntry',
   'cardOnFile',

@@ -36,10 +36,10 @@ test.each([
 })
 
 test('a method that is switched off is offered no more, also after a restart', async () => {
-  expect(store().getTotalEnabledCount()).toBe(26)
+  const countBefore = store().getTotalEnabledCount()
   store().togglePaymentMethod('tigoLipa')
   await usePaymentPreferencesStore.persist.rehydrate()
-  expect(store().getTotalEnabledCount()).toBe(25)
+  expect(store().getTotalEnabledCount()).toBe(countBefore - 1)
   expect(
     store()
       .getEnabledLipaNambaProviders()

@@ -1,5 +1,6 @@
 import { confirm } from '@/components/ui/confirm'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
+import { PART_PAID } from '@/services/app/cart-tickets'
 import { findTicketInTime } from '@/services/app/latest-ticket'
 import { ticketService } from '@/services/domain/ticket-service'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
@@ -67,8 +68,14 @@ export async function mayChangePartPaid(
   step: 'Merge' | 'Split' | 'Void',
   ...tickets: TicketWithItems[]
 ): Promise<boolean> {
-  for (const { paid, where } of await Promise.all(tickets.map(findPartPaid)))
+  for (const { paid, where } of await Promise.all(tickets.map(findPartPaid))) {
+    // The payment goes on as it was begun: it would collect what was split off too.
+    if (paid && step === 'Split' && where === 'this') {
+      showAlert('Cannot Split', PART_PAID)
+      return false
+    }
     if (paid && !(await confirmPartPaid(step, paid, where))) return false
+  }
   return true
 }
 

@@ -446,6 +446,7 @@ test.each([
     split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
   })
   await pressOnTop(confirms)
+  if (step === 'Split') return void expect(await answerAlert('OK')).toMatchObject({ title: 'Cannot Split' })
   expect(await answerAlert(step)).toMatchObject({
     message: expect.stringMatching(/5,000.* on this register/),
   })

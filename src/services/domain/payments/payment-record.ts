@@ -1,6 +1,7 @@
 import { md5 } from '@noble/hashes/legacy.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 
+import { type paymentProviders, providerNames } from '@/constants/payment-methods'
 import { settings } from '@/constants/settings'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabaseUrl } from '@/services/platform/supabase'
@@ -115,16 +116,16 @@ export const toResponseCode = (code: unknown): number | null =>
 
 // Payments that the shop takes without a gateway, and only notes here
 
-const methodsOf = (api_source: PaymentApiSource, names: string[]) =>
-  Object.fromEntries(names.map((name) => [name, { payment_method: name, api_source }]))
+const methodsOf = (api_source: PaymentApiSource, group: keyof typeof paymentProviders) =>
+  Object.fromEntries(providerNames(group).map((name) => [name, { payment_method: name, api_source }]))
 
 const manualPayments: Record<string, { payment_method: string; api_source: PaymentApiSource }> = {
   Cheque: { payment_method: 'cheque', api_source: 'CHEQUE' },
   'Other Gift Card or Certificate': { payment_method: 'Gift or Certificate', api_source: 'GIFT_CERTIFICATE' },
   Complimentary: { payment_method: 'complimentary', api_source: 'COMPLIMENTARY' },
-  ...methodsOf('LIPA_NAMBA', ['Voda Lipa', 'Airtel Lipa', 'Tigo Lipa', 'Halotel', 'Selcom pay']),
-  ...methodsOf('CARD_PAYMENT', ['NMB', 'CRDB', 'SELCOM', 'ABSA', 'EXIM', 'DTB', 'Stanbic', 'PesaPal']),
-  ...methodsOf('DELIVERY_SERVICE', ['Piki', 'Duka Direct', 'Chat Soko']),
+  ...methodsOf('LIPA_NAMBA', 'lipaNamba'),
+  ...methodsOf('CARD_PAYMENT', 'card'),
+  ...methodsOf('DELIVERY_SERVICE', 'deliveryService'),
 }
 
 export function manualPaymentColumns(paymentType: string, selectedNetwork?: string | null) {

@@ -1,3 +1,4 @@
+import { providerNames } from '@/constants/payment-methods'
 import { parseJsonRecord } from '@/utils/json'
 
 /** What one part of a sale was paid with, in the words of whoever took it. */
@@ -10,25 +11,10 @@ export interface SplitPaymentPart {
 }
 
 const displayLabels = [
-  'Voda Lipa',
-  'Airtel Lipa',
-  'Tigo Lipa',
-  'Halotel',
-  'Selcom pay',
+  ...(['lipaNamba', 'card', 'deliveryService'] as const).flatMap(providerNames),
   'Airtel Money',
   'M-Pesa',
   'Mixx by Yas',
-  'NMB',
-  'CRDB',
-  'SELCOM',
-  'ABSA',
-  'EXIM',
-  'DTB',
-  'Stanbic',
-  'PesaPal',
-  'Piki',
-  'Duka Direct',
-  'Chat Soko',
 ]
 
 const normalizePaymentLabel = (text?: string | null): string =>

@@ -9,6 +9,7 @@ import { nameSale } from '@/services/domain/cart/whose-payment'
 import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
 import { PAID_WHOLE } from '@/services/domain/payments/unfinished-split'
 import type { showAlert } from '@/services/platform/device/alert'
+import { queryRecords } from '@/services/platform/database/records'
 import { appEvents } from '@/services/platform/events'
 import { tellUntilRead } from '@/services/platform/unread-notices'
 import { formatMoney } from '@/store/format-currency'
@@ -145,9 +146,19 @@ async function recordSurplus(request: TraceableRequest, till: Till): Promise<voi
   await tell(till, request, 'Paid Twice', PAID_OTHERWISE)
 }
 
+/** The backend then stores this payment as the second one, and the ticket's sync tells the cashier. */
+async function isPaidElsewhere({ sale, reference }: TraceableRequest): Promise<boolean> {
+  const ticketId = findTicketIdOf(sale.cartItems)
+  const ticket = ticketId ? await findTicketInTime(ticketId) : null
+  if (ticket?.status !== 'completed') return false
+  return (await queryRecords('payments', 'client_txn_id = ?', [clientTxnIdOf(reference)])).length === 0
+}
+
 async function payWhole(request: TraceableRequest, till: Till): Promise<void> {
+  const isToldBySync = await isPaidElsewhere(request)
   const { id, reference, isSecond } = await recordPhoneSale(request)
   if (isSecond) return tell(till, request, 'Paid Twice', PAID_OTHERWISE)
+  if (isToldBySync) return endSaleOf(request, till)
   const sheet = findShownSheet(request)
   const params = paramsOf(request, till, { paymentId: id, reference })
   const { items } = till.cart.getState()

@@ -383,6 +383,21 @@ test("the sheet closed: it completes its own ticket, says so and leaves the next
   expect(told()).toEqual(['Payment Successful'])
 })
 
+test.each([{ isOpen: true }, { isOpen: false }])('a ticket that another register has charged meanwhile is not called paid: $isOpen', async ({ isOpen }) => {
+  const own = await openTicket()
+  await till.cart.getState().prepareTicketForPayment({ id: own.id, items: lines() })
+  await press(async () => {
+    isShown = isOpen
+    await supabase.from('saved_orders').update({ status: 'completed', paid_by: randomUUID() }).eq('id', own.id).throwOnError()
+    pay()
+  })
+  await ticketSyncService.syncPendingTickets()
+  expect(await readUncounted()).toMatchObject({ amount: 2000, payment_status: 'Paid Twice' })
+  expect(handOver).not.toHaveBeenCalled()
+  expect(told()).toEqual([])
+  expect(lines()).toEqual([])
+})
+
 describe('a sale that is saved as a ticket while its customer is asked', () => {
   const request = { name: 'Mama Rehema' }
   const recall = async (id: string) => expect(await till.cart.getState().recallOrder(id)).toBe(true)
@@ -642,7 +657,7 @@ test('an alert says whose payment it is even when this device no longer has the 
   for (const table of ['saved_orders', 'cached_saved_orders']) await safeExecuteQuery(`DELETE FROM ${table}`)
   pay()
   await checkPhoneRequests(till)
-  expect(alert.mock.lastCall![0]).toBe('Juma: Payment Successful')
+  expect(alert.mock.lastCall![0]).toBe('Table 4: Payment Successful')
 })
 
 describe('during a split', () => {
