@@ -234,6 +234,16 @@ test.each(['Item name', 'Price', 'Item description', null])(
   },
 )
 
+test("a scan into a new variation leaves the item's own barcode alone", async () => {
+  await openShop()
+  await renderScreen(layer())
+  await press('Add variation')
+  for (const unseen of screen.getAllByTestId('hardware-scans'))
+    fireEvent(unseen, 'submitEditing', { nativeEvent: { text: '4006381333931' } })
+  const barcodes = screen.getAllByLabelText('Barcode (optional)').map(({ props }) => props.value)
+  expect(barcodes).toEqual(['', '4006381333931'])
+})
+
 test('a typed demonstration code fills the texts, but no category', async () => {
   await openShop()
   await renderScreen(layer())

@@ -86,8 +86,6 @@ test('after a part of a split, the next part is asked for', async () => {
   const ask = jest.fn()
   appEvents.on('OPEN_PAYMENT_METHODS_FOR_SPLIT', ask)
   fireEvent.press(screen.getByRole('button', { name: 'Continue' }))
-  expect(ask).not.toHaveBeenCalled()
-  act(() => jest.advanceTimersByTime(250))
   expect(ask).toHaveBeenCalledTimes(1)
   expect(screen.getByText('Sale screen')).toBeVisible()
   expect(cart().items).toHaveLength(1)

@@ -26,8 +26,6 @@ import { ReceiptChoice } from './success/ReceiptChoice'
 
 /** How long a cashier waits for a payment to be recorded. */
 const PATIENCE_MS = 1400
-/** The time that the sale screen needs to be there again. */
-const SALE_SCREEN_MS = 250
 
 /** Where every sale ends: it is recorded here, and the next one is a tap away. */
 export function PaymentSuccessScreen({ handOverId }: { handOverId?: string }) {
@@ -78,8 +76,9 @@ function PaymentSuccess({ handOver }: { handOver: StoredHandOver }) {
   const handleContinueSplit = () => {
     paymentTrace('continue_split_clicked')
     if (!useSplitPaymentStore.getState().hasNextPart()) return handleNewSale()
+    // First: on the sale screen, a quick tap would add an item.
+    appEvents.emit('OPEN_PAYMENT_METHODS_FOR_SPLIT')
     recording.leave()
-    setTimeout(() => appEvents.emit('OPEN_PAYMENT_METHODS_FOR_SPLIT'), SALE_SCREEN_MS)
   }
 
   const secondPayment = sale?.payment?.isSecond ? sale : undefined

@@ -269,6 +269,20 @@ test.each(['Quantity', 'Unit price', 'Note'])(
   },
 )
 
+test.each([true, false])(
+  '"Save" in the moment of a scan keeps the typed quantity, and adds the goods (Enter has come: %s)',
+  async (isEnded) => {
+    const lines = await openRegister(TABLET)
+    press(/^Chapati, /)
+    fireEvent.press(screen.getAllByRole('button', { name: /^Chapati/ }).at(-1)!)
+    press('Increase quantity')
+    scanInto('Quantity', '20000001', isEnded)
+    press(/^Save /)
+    await waitFor(() => expect(lines()).toEqual(['2 Chapati', '1 Cola']))
+    expect(alerts()).toEqual([])
+  },
+)
+
 test('a scan into the quantity of goods that are being chosen adds the scanned goods, and is no quantity', async () => {
   const lines = await openRegister(TABLET)
   press(/^Burger, /)

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 
 import { QueryClientProvider } from '@tanstack/react-query'
-import { act, fireEvent, screen, waitFor, within } from '@testing-library/react-native'
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react-native'
 import { useLocalSearchParams } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
 import { Alert, Text } from 'react-native'
 
+import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
 import { findHandOver } from '@/services/app/checkout/stored-hand-over'
@@ -26,6 +27,7 @@ import type { PaymentContext } from '@/types/cart'
 import { anItem, aVariation } from '@test/catalog'
 import { aMember, aRole } from '@test/team'
 import { CartSidePanel } from './CartSidePanel'
+import { SwipeDeleteAction } from './SwipeableCartRow'
 
 // Nothing is laid out here, and a list without a size draws no rows.
 const measuring = '@shopify/flash-list/dist/recyclerview/utils/measureLayout'
@@ -279,6 +281,23 @@ test('a customer typed in while the connection goes is saved and attached', asyn
   press('Save')
   await waitFor(() => expect(sale().selectedCustomer).toMatchObject({ first_name: 'Neema', user_id: owner }))
   expect(await queryRecords('sync_queue', 'record_id = ?', [sale().selectedCustomer!.id])).toHaveLength(1)
+})
+
+test('the second tap on "Delete" does not edit the line that has come up there', () => {
+  const [remove, edit] = [jest.fn(), jest.fn()]
+  render(
+    <>
+      <SwipeDeleteAction isReachable onPress={remove} />
+      <PressableOpacity accessibilityLabel="Next line" onPress={edit} />
+    </>,
+  )
+  const tap = (name: string, timestamp: number) =>
+    fireEvent.press(screen.getByRole('button', { name }), {
+      nativeEvent: { pageX: 300, pageY: 200, timestamp },
+    })
+  tap('Remove item from cart', 1000)
+  tap('Next line', 1150)
+  expect([remove, edit].map(({ mock }) => mock.calls.length)).toEqual([1, 0])
 })
 
 test('a payment that is not made leaves the sale as it was', () => {

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState, type ReactNode, type RefObject } from 'rea
 import { Pressable, StyleSheet, Text } from 'react-native'
 import Swipeable, { type SwipeableMethods } from 'react-native-gesture-handler/ReanimatedSwipeable'
 
+import { useMeantPress } from '@/components/ui/meant-press'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { Fonts } from '@/constants/Fonts'
 import { removalTick, selectionTick } from '@/services/platform/device/haptics'
@@ -96,13 +97,14 @@ interface SwipeDeleteActionProps {
 }
 
 export function SwipeDeleteAction({ isReachable, onPress }: SwipeDeleteActionProps) {
+  const ifMeant = useMeantPress()
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel="Remove item from cart"
       aria-hidden={!isReachable}
       disabled={!isReachable}
-      onPress={onPress}
+      onPress={(event) => ifMeant(event, onPress)}
       style={styles.action}
     >
       <Ionicons name="trash-outline" size={20} color="#ffffff" />

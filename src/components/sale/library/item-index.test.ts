@@ -27,12 +27,12 @@ const names = (filter: Partial<ItemFilter>, department: string | null = null) =>
 
 test.each([
   { why: 'no category: everything', filter: {}, listed: items.map(({ name }) => name) },
-  { why: 'a category: what is filed directly under it', filter: breads, listed: ['Chapati'] },
   {
-    why: 'one that files all in its subcategories: that',
-    filter: drinks,
-    listed: ['Cola', 'Lager', 'Porter'],
+    why: 'a category: its own items, and those of its subcategories',
+    filter: breads,
+    listed: ['Chapati', 'Garlic bread'],
   },
+  { why: 'one without items of its own', filter: drinks, listed: ['Cola', 'Lager', 'Porter'] },
   {
     why: 'a subcategory, with what lies deeper',
     filter: { ...drinks, subcategoryId: 'beer' },
@@ -41,7 +41,11 @@ test.each([
   { why: 'an empty category', filter: { categoryId: 'new' }, listed: [] },
   { why: 'a search looks everywhere', filter: { ...drinks, searchQuery: ' CHAP' }, listed: ['Chapati'] },
   { why: 'a barcode', filter: { searchQuery: '2000000010137' }, listed: ['Cola'] },
-  { why: 'blanks are no search', filter: { ...breads, searchQuery: '  ' }, listed: ['Chapati'] },
+  {
+    why: 'blanks are no search',
+    filter: { ...breads, searchQuery: '  ' },
+    listed: ['Chapati', 'Garlic bread'],
+  },
 ])('$why', ({ filter, listed }) => {
   expect(names(filter)).toEqual(listed)
 })

@@ -66,8 +66,5 @@ export function listItems(
   }
   const filedUnder = (id: string) => index.byCategory.get(id) ?? []
   if (subcategoryId) return filedUnder(subcategoryId)
-  if (!categoryId) return index.all
-  const own = filedUnder(categoryId)
-  // A category without items of its own shows those of its subcategories.
-  return own.length > 0 ? own : subcategoryIds.flatMap(filedUnder)
+  return categoryId ? [categoryId, ...subcategoryIds].flatMap(filedUnder) : index.all
 }

@@ -1,8 +1,7 @@
-import { createContext, type ReactNode, use, useEffect, useRef } from 'react'
+import { createContext, type ReactNode, use, useEffect, useEffectEvent, useRef } from 'react'
 import type { TextInputProps } from 'react-native'
 
-import { HardwareScans } from '@/components/ui/HardwareScans'
-import { deliverScan } from '@/components/ui/scans'
+import { deliverScan, useScans } from '@/components/ui/scans'
 
 import { addKey, findScan, LONGEST_GAP_MS, type TypedKeys } from './typed-scan'
 
@@ -20,12 +19,8 @@ const SETTLED_MS = 150
 
 /** Hears a scanner that types, wherever the focus is: what it has typed into a field is taken out of that again. */
 export function ScanTarget({ onScan, children }: { onScan: Hear; children: ReactNode }) {
-  return (
-    <ScanContext value={{ onScan }}>
-      <HardwareScans onScan={onScan} />
-      {children}
-    </ScanContext>
-  )
+  useScans(onScan, true)
+  return <ScanContext value={{ onScan }}>{children}</ScanContext>
 }
 
 const goods: Target = { onScan: deliverScan, isForOtherThings: true }
@@ -53,24 +48,31 @@ export function useScannedField({
   useEffect(() => {
     latest.current = onChangeText
   }, [onChangeText])
-  useEffect(() => () => clearTimeout(timer.current), [])
-  if (!target) return { onChangeText, onSubmitEditing }
 
-  const { onScan, isForOtherThings } = target
   const isForNumbers = NUMBER_KEYBOARDS.includes(keyboardType)
-  const findScanIn = (keys: TypedKeys | null) => keys && findScan(keys, { isForNumbers, isForOtherThings })
+  const findScanIn = (keys: TypedKeys | null) =>
+    keys && findScan(keys, { isForNumbers, isForOtherThings: target?.isForOtherThings })
+  const settle = () => {
+    const scan = findScanIn(typed.current)
+    typed.current = null
+    if (!scan) return
+    latest.current?.(scan.before)
+    target?.onScan(scan.code)
+  }
   const follow = (keys: TypedKeys | null) => {
     typed.current = keys
     clearTimeout(timer.current)
-    const settled = () => {
-      const scan = findScanIn(typed.current)
-      typed.current = null
-      if (!scan) return
-      latest.current?.(scan.before)
-      onScan(scan.code)
-    }
-    if (keys) timer.current = setTimeout(settled, keys.isEnded ? SETTLED_MS : LONGEST_GAP_MS)
+    if (keys) timer.current = setTimeout(settle, keys.isEnded ? SETTLED_MS : LONGEST_GAP_MS)
   }
+  // "Save" may take the field away in the middle of a scan.
+  const leave = useEffectEvent(() => {
+    clearTimeout(timer.current)
+    if (typed.current) typed.current.isEnded = true
+    settle()
+  })
+  useEffect(() => () => leave(), [])
+  if (!target) return { onChangeText, onSubmitEditing }
+
   return {
     onChangeText(text) {
       follow(addKey(typed.current, value, text, Date.now()))

@@ -17,9 +17,8 @@ const page = performance.timeOrigin
 const isOfThisPage = (state: unknown) => (state as { page?: number } | null)?.page === page
 
 let current = readEntry()
-/** The router's own steps back come as the same event, within this time. */
-const OWN_STEP_MS = 500
-let ownStepAt = -Infinity
+/** The router's own step back comes as the same event, on a slow device only after a second. */
+let isOwnStep = false
 
 const signing =
   (change: History['pushState']): History['pushState'] =>
@@ -30,7 +29,7 @@ const signing =
 history.pushState = signing(pushState)
 history.replaceState = signing(replaceState)
 history.go = (delta) => {
-  ownStepAt = performance.now()
+  isOwnStep = true
   go(delta)
 }
 
@@ -40,9 +39,9 @@ history.pushState(null, '')
 window.addEventListener(
   'popstate',
   (event) => {
-    const isOwnStep = performance.now() - ownStepAt < OWN_STEP_MS
-    ownStepAt = -Infinity
-    const handler = isOwnStep ? undefined : handlers.at(-1)
+    const wasOwnStep = isOwnStep
+    isOwnStep = false
+    const handler = wasOwnStep ? undefined : handlers.at(-1)
     if (!handler && isOfThisPage(event.state)) {
       current = readEntry()
       return
@@ -50,7 +49,7 @@ window.addEventListener(
     event.stopImmediatePropagation()
     pushState(current.state, '', current.address)
     if (handler) handler()
-    else if (!isOwnStep) go(-2)
+    else if (!wasOwnStep) go(-2)
   },
   { capture: true },
 )
