@@ -50,12 +50,12 @@ export async function readOnlineSale(orderId: string) {
 
 /**
  * Spoils this register's next request that matches the pattern, such as "POST …/rest/v1/rpc/save_…": the database
- * refuses it, it is lost on its way, or it is carried out but not answered. `meanwhile` runs before that.
- * `jest.restoreAllMocks` ends it.
+ * refuses it, it is lost on its way, it is carried out but not answered, or the browser sends it again, as it does when
+ * a connection breaks before the answer. `meanwhile` runs before that. `jest.restoreAllMocks` ends it.
  */
 export function spoilNext(
   pattern: RegExp,
-  fate: 'refused' | 'lost' | 'unanswered',
+  fate: 'refused' | 'lost' | 'unanswered' | 'sent again',
   meanwhile?: () => PromiseLike<unknown>,
 ): void {
   const send = globalThis.fetch
@@ -64,7 +64,8 @@ export function spoilNext(
     spy.mockRestore()
     await meanwhile?.()
     if (fate === 'refused') return Response.json({ code: '42501', message: 'Refused' }, { status: 403 })
-    if (fate === 'unanswered') await send(url, request)
+    if (fate === 'unanswered' || fate === 'sent again') await send(url, request)
+    if (fate === 'sent again') return send(url, request)
     throw new TypeError('Network request failed')
   })
 }

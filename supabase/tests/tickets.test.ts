@@ -298,13 +298,26 @@ describe('splitting', () => {
     expect(await readTicket(id)).toMatchObject({ saved_order_items: [{ quantity: 2 }] })
   })
 
-  test('a split that is sent again is refused by its new ticket', async () => {
+  test('no other ticket takes what is split off, and none that is missing gives any', async () => {
     const line = aLine({ quantity: 3 })
-    const id = await openTicket([line])
-    const again = () => split(id, [{ id: line.id, quantity: 1 }], { p_new_ticket_id })
-    const p_new_ticket_id = randomUUID()
-    expect((await again()).error).toBeNull()
-    expect((await again()).error?.message).toBe('Destination ticket already exists')
+    const [id, p_new_ticket_id] = [await openTicket([line]), await openTicket()]
+    const { error } = await split(id, [{ id: line.id, quantity: 1 }], { p_new_ticket_id })
+    expect(error?.message).toBe('Destination ticket already exists')
     expect((await split(randomUUID(), [])).error?.code).toBe('P0002')
   })
+})
+
+test('a split and a merge that the browser sends again are made once, and are no failure', async () => {
+  const line = aLine({ quantity: 3 })
+  const [id, other, p_new_ticket_id] = [await openTicket([line]), await openTicket([aLine()]), randomUUID()]
+  const requests = [
+    () => split(id, [{ id: line.id, quantity: 1 }], { p_new_ticket_id }),
+    () => merge(id, other),
+  ]
+  for (const send of requests) {
+    const [first, again] = await Promise.all([send(), send()])
+    expect([first.error, again.error]).toEqual([null, null])
+    expect(again.data).toEqual(first.data)
+  }
+  expect(await readTicket(id)).toMatchObject({ saved_order_items: [{ quantity: 3 }] })
 })

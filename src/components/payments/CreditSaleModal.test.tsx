@@ -55,8 +55,10 @@ test('a part is paid by a picked customer: the sale, its balance, its ticket and
   expect(await shop.read('payments')).toMatchObject([
     { api_source: 'CREDIT_SALE', payment_status: 'partial', customer_id: asha, provider_metadata },
   ])
-  await ticketSyncService.syncPendingTickets()
-  expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }])
+  await waitFor(async () => {
+    await ticketSyncService.syncPendingTickets()
+    expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }])
+  })
   expect(cart.getState().items).toEqual([])
 })
 

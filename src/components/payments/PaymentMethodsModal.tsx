@@ -50,7 +50,7 @@ function Picker({ onClose, ...context }: PaymentMethodsModalProps) {
   const sale = saleOf({ ...context, ...splitSale })
   const amount = useSplitPaymentStore((split) => (split.isActive ? split.currentAmount() : sale.amount))
   const isPartlyPaid = useSplitPaymentStore((split) => split.results.length > 0)
-  const closure = useTicketClosure(findTicketIdOf(sale.cartItems))
+  const closure = useTicketClosure(findTicketIdOf(sale.cartItems), isPartlyPaid)
   const shortage = useShortage(sale.cartItems)
 
   const [{ view, from }, setStep] = useState({ view: MAIN_LIST, from: 0 })

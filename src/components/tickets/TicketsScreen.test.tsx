@@ -304,19 +304,22 @@ describe('an online order', () => {
     expect(await readOnlineSale(id)).toMatchObject({ status: 'CANCELLED' })
   })
 
-  test('that somebody converts by hand reaches the kitchen, once', async () => {
-    const printer = await startPrinter()
-    await assignPrinter(printer.record)
-    await openOrder()
-    for (const time of ['new', 'again']) {
-      if (time === 'again') await openCard('Fatma')
-      await press('Convert To Ticket')
-      expect(await answerAlert()).toMatchObject({ title: 'Ticket created' })
-      await waitFor(() => expect(printer.jobs).toHaveLength(1))
-    }
-    expect(printer.jobs[0]).toContain('Fatma')
-    await printer.switchOff()
-  })
+  test.each(['NEW', 'ACKNOWLEDGED'] as const)(
+    'that is %s, and that somebody converts by hand, reaches the kitchen, once',
+    async (status) => {
+      const printer = await startPrinter()
+      await assignPrinter(printer.record)
+      await openOrder((id) => onlineOrderService.updateOnlineOrderStatus(id, status))
+      for (const time of ['new', 'again']) {
+        if (time === 'again') await openCard('Fatma')
+        await press('Convert To Ticket')
+        expect(await answerAlert()).toMatchObject({ title: 'Ticket created' })
+        await waitFor(() => expect(printer.jobs).toHaveLength(1))
+      }
+      expect(printer.jobs[0]).toContain('Fatma')
+      await printer.switchOff()
+    },
+  )
 
   test.each([
     { why: "after the register's own try was cut off", isAtOnce: false },

@@ -120,7 +120,7 @@ export function useConvertOnlineOrderToTicket() {
   const { ownerId, locationId, memberId, memberName } = useOrderScope()
   return useWrite({
     async write(order: OnlineOrder) {
-      const isNewToKitchen = order.status === 'NEW' || isClaimedHere(order)
+      const isNewToKitchen = order.status !== 'FULFILLED' || isClaimedHere(order)
       const conversion = await onlineOrderService.convertOnlineOrderToTicket(order, {
         businessOwnerId: required(ownerId),
         locationId,

@@ -105,9 +105,13 @@ const edits = (time: string, fields: object) => () =>
 const counts = (time: string, stock_quantity: number) => edits(time, { stock_quantity })
 
 const recounts = (time: string, counted: number) => () =>
-  whenClockShows(time, () =>
-    moveStock([{ id: randomUUID(), variationId: soda.variation.id, type: 'recount', counted, at: at(time) }]),
-  )
+  whenClockShows(time, async () => {
+    await moveStock([
+      { id: randomUUID(), variationId: soda.variation.id, type: 'recount', counted, at: at(time) },
+    ])
+    // It is sent in the background. A catalog that is read meanwhile has the stock of before.
+    await movementsGo()
+  })
 
 const editedElsewhere = (time: string, fields: object) => async () =>
   supabase

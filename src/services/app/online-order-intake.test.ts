@@ -141,6 +141,16 @@ test('an order that cannot be converted is told of, and tried once in half a min
   expect(printer.jobs).toEqual([])
 })
 
+test('an order whose claim got no answer is tried again within seconds', async () => {
+  await place()
+  spoilNext(/PATCH .*"ACKNOWLEDGED"/, 'unanswered')
+  const intake = startIntake()
+  await intake.poll()
+  expect(setTimeout).not.toHaveBeenCalledWith(expect.anything(), 30_000)
+  intake.pass(2)
+  await until(async () => printer.jobs.length === 1)
+})
+
 test('a conversion that was cut off is finished and printed after a restart', async () => {
   const { id } = await place()
   spoilNext(/PATCH .*"FULFILLED"/, 'lost')

@@ -13,10 +13,12 @@ import { notifyOnlineOrderReceived } from '@/services/notifications/app-notifica
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import type { OnlineOrder, OnlineOrderConversion, OnlineOrderConversionOptions } from '@/types/online-order'
-import { codeOf } from '@/utils/errors'
+import { codeOf, isNoAnswer } from '@/utils/errors'
 
-/** A failed conversion changes the list itself. Trying again at each change of the list would never end. */
+/** A refused conversion changes the list itself. Trying again at each change of the list would never end. */
 const RETRY_MS = 30_000
+/** Without an answer the order may be claimed already: no other register takes it up, and the kitchen waits. */
+const UNANSWERED_RETRY_MS = 2000
 /** Long, since nobody waits for the answer. */
 const PATIENCE_MS = 10_000
 
@@ -99,7 +101,7 @@ export function createOnlineOrderIntake({ onConverted, onPrintFailed, ...listene
       told.add(code + order.id)
       tell(order)
     }
-    tryLater(order, RETRY_MS)
+    tryLater(order, isNoAnswer(error) ? UNANSWERED_RETRY_MS : RETRY_MS)
   }
 
   async function takeIn(order: OnlineOrder, register: IntakeRegister) {

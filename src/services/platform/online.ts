@@ -30,8 +30,3 @@ export const isDeviceOnline = (): Promise<boolean> => askDevice(isReachableState
 export const mayBeOnline = async (): Promise<boolean> => !isForcedOfflineModeEnabled() && mayDeviceBeOnline()
 
 export const isOnline = async (): Promise<boolean> => !isForcedOfflineModeEnabled() && isDeviceOnline()
-
-/** The device has a network, but the backend does not answer. */
-export const isLineDown = async (): Promise<boolean> =>
-  !isForcedOfflineModeEnabled() &&
-  askDevice(({ isConnected, isInternetReachable }) => isConnected === true && isInternetReachable === false)

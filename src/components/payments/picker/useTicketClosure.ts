@@ -5,17 +5,21 @@ import { followTicketStatus, type TicketState } from '@/services/app/feeds/ticke
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { toCents } from '@/utils/money'
 
-const CHANGED = {
+const noticeOfChange = (isPartlyPaid: boolean) => ({
   title: 'Ticket changed',
-  message: 'This ticket has been changed on another register. Charge it again to collect what it holds now.',
-}
+  message: `This ticket has been changed on another register. ${
+    isPartlyPaid
+      ? 'Finish this payment: what was added there goes on a new ticket.'
+      : 'Charge it again to collect what it holds now.'
+  }`,
+})
 
 const isSameSale = (first: TicketState, last: TicketState) =>
   toCents(last.total) === toCents(first.total) &&
   !(first.lines && last.lines && haveTicketItemsChanged(first.lines, last.lines))
 
 /** What to tell the cashier once another register has charged, voided or changed the ticket. Null until then. */
-export function useTicketClosure(ticketId: string | null) {
+export function useTicketClosure(ticketId: string | null, isPartlyPaid: boolean) {
   const [seen, setSeen] = useState<{ first: TicketState; last: TicketState }>()
   useEffect(() => {
     if (!ticketId) return
@@ -28,5 +32,5 @@ export function useTicketClosure(ticketId: string | null) {
   }, [ticketId])
   if (!seen) return null
   const { first, last } = seen
-  return findClosureNotice(last) ?? (isSameSale(first, last) ? null : CHANGED)
+  return findClosureNotice(last) ?? (isSameSale(first, last) ? null : noticeOfChange(isPartlyPaid))
 }

@@ -149,6 +149,11 @@ describe('completing', () => {
       split.startEqual(10_000, 2, { cartItems: cart.getState().items })
       split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
     })
+    let total_amount = 10_000
+    await waitFor(async () => {
+      await changeElsewhere({ total_amount: (total_amount += 500) })
+      screen.getByText(/ Finish this payment: what was added there goes on a new ticket\.$/)
+    })
     await changeElsewhere({ status: 'completed' })
     await screen.findByText('This ticket has already been charged.')
     screen.getByRole('button', { name: 'Cash' })

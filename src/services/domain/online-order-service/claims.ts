@@ -18,12 +18,16 @@ export const isClaimedHere = ({ id, status, acknowledged_at }: OnlineOrder): boo
 
 /** The backend tests the status in the statement that writes it: exactly one register is answered true. */
 export async function claimNewOnlineOrder(orderId: string): Promise<boolean> {
-  const now = backendNow().toISOString()
+  // Another register may claim it in the same millisecond. The three digits after that tell them apart.
+  const microseconds = 100 + Math.floor(Math.random() * 900)
+  const now = backendNow().toISOString().replace('Z', `${microseconds}Z`)
   kvStorage.setJSON(keyOf(orderId), now)
   const { data } = await supabase
     .from('menu_order_inquiries')
     .update({ status: 'ACKNOWLEDGED', acknowledged_at: now, updated_at: now })
-    .match({ id: orderId, status: 'NEW' })
+    .eq('id', orderId)
+    // Its own claim too: browsers and Android send a request again when the connection breaks before the answer.
+    .or(`status.eq.NEW,and(status.eq.ACKNOWLEDGED,acknowledged_at.eq.${now})`)
     .select('id')
     .throwOnError()
   if (data.length === 0) forgetClaim(orderId)

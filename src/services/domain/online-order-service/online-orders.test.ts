@@ -12,6 +12,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { OnlineOrder, OnlineOrderConversionOptions } from '@/types/online-order'
 
 import { ONLINE_ORDER_ALREADY_CLAIMED, onlineOrderService as service } from '.'
+import { claimNewOnlineOrder } from './claims'
 import { fetchOnlineOrder } from './orders'
 import { toOnlineOrder } from './records'
 
@@ -269,6 +270,22 @@ describe('a conversion', () => {
       anotherRegister().convertOnlineOrderToTicket(order, { businessOwnerId: shop.userId }),
     ])
     expect(await readOnlineSale(order.id)).toMatchObject(ONE_SALE)
+  })
+
+  test('whose claim the browser sends again is made', async () => {
+    const order = await anOrder()
+    spoilNext(CLAIM, 'sent again')
+    expect((await convert(order, { isAutomatic: true })).alreadyConverted).toBeUndefined()
+    expect(await readOnlineSale(order.id)).toMatchObject(ONE_SALE)
+  })
+
+  test('is claimed by one of two registers, also in the same millisecond', async () => {
+    const { id } = await anOrder()
+    jest.spyOn(Date, 'now').mockReturnValue(Date.now())
+    let drawn = 0
+    jest.spyOn(Math, 'random').mockImplementation(() => (drawn += 0.01) % 1)
+    const claims = await Promise.all([claimNewOnlineOrder(id), claimNewOnlineOrder(id)])
+    expect(claims.sort()).toEqual([false, true])
   })
 
   test('waits for five answers on the way to the kitchen', async () => {

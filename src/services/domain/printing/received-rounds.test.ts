@@ -7,10 +7,7 @@ import { goOffline, goOnline } from '@test/owner-session'
 import { until } from '@test/until'
 import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
-import { logTicketChange } from '@/services/domain/ticket-service/change-log'
-import { lineMergeKey } from '@/services/domain/ticket-service/line-keys'
 import { buildTicketItemPayloads } from '@/services/domain/ticket-service/records'
-import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
@@ -134,30 +131,6 @@ test('a dish that was taken off and tapped anew is neither printed nor told', as
   await save(hall, [aLine({ quantity: 3 }), hall.items[1]!])
   expect(await look()).toEqual(['Hall: 1'])
   expect(told).toEqual([])
-})
-
-test('a register that is updated goes on where the version before it was', async () => {
-  const lines = [aLine(), aLine({ note: 'cold', quantity: 3 })]
-  await openTicket({ ticketName: 'Hall', items: [lines[0]!] })
-  const bar = await openTicket({ ticketName: 'Bar', items: [lines[1]!] })
-  await safeExecuteQuery(
-    'CREATE TABLE received_lines (id TEXT PRIMARY KEY, ticket_id TEXT, what TEXT, quantity NUMERIC)',
-  )
-  const row = (id: string, what: string, quantity: number) =>
-    safeExecuteQuery('INSERT INTO received_lines VALUES (?, ?, ?, ?)', [id, '', what, quantity])
-  await row(`start ${shop.locationId}`, 'start', Date.now())
-  for (const line of lines) await row(line.id, lineMergeKey(line), line.quantity)
-  // While it was updated
-  const unsent = randomUUID()
-  await openTicket({ ticketName: 'Dock', items: [aLine({ quantity: 4 })] })
-  await writeTransaction((tx) => logTicketChange(tx, 'save', [bar.id], {} as never, '', unsent))
-  await save(bar, [...bar.items, aLine({ quantity: 5 })], { changeId: unsent })
-  expect(await look()).toEqual(['Dock: 4'])
-  expect(await look()).toEqual([])
-  await forgetReceivedRounds()
-  await openTicket()
-  expect(await look()).toEqual([])
-  await safeExecuteQuery('DROP TABLE received_lines')
 })
 
 test('what came while nobody was signed in, or another location was open, is printed afterwards', async () => {

@@ -4,6 +4,7 @@ import { isClosedStatus, isVoidedStatus, toTicketLine } from '@/services/domain/
 import { backendNow } from '@/services/platform/backend-clock'
 import { followChanges } from '@/services/platform/change-feed'
 import { executeSelectQuery } from '@/services/platform/database/engine'
+import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { mayBeOnline } from '@/services/platform/online'
@@ -12,7 +13,6 @@ import type { Database } from '@/types/database'
 import type { TicketLine, TicketLineInput, TicketWithItems } from '@/types/ticket'
 import { withoutNoise } from '@/utils/numbers'
 
-import { findFormerPosition, forgetFormerPosition } from './former-rounds'
 import { type AlsoWrite, findOwn } from './own-rounds'
 
 // A round is what one change of a ticket has ordered. The backend stores it with all that a slip needs, and tells the
@@ -85,20 +85,9 @@ const selectRounds = (locationId: string) =>
     .eq('location_id', locationId)
 
 async function start(locationId: string): Promise<ReadingPosition> {
-  const latest = (count: number) =>
-    selectRounds(locationId).order('id', { ascending: false }).limit(count).throwOnError()
-  const position = (await findFormerPosition(locationId, async () => (await latest(1000)).data)) ?? {
-    last_id: (await latest(1)).data[0]?.id ?? 0,
-    started_at: +backendNow(),
-  }
-  await writeTransaction(async (tx) => {
-    await tx.run('INSERT INTO read_rounds (location_id, last_id, started_at) VALUES (?, ?, ?)', [
-      locationId,
-      position.last_id,
-      position.started_at,
-    ])
-    await forgetFormerPosition(tx, locationId)
-  })
+  const latest = await selectRounds(locationId).order('id', { ascending: false }).limit(1).throwOnError()
+  const position = { last_id: latest.data[0]?.id ?? 0, started_at: +backendNow() }
+  await writeTransaction((tx) => insertRows(tx, 'read_rounds', [{ location_id: locationId, ...position }]))
   return position
 }
 

@@ -10,7 +10,6 @@ import { keepChange, writeCopy } from '@/services/domain/ticket-service/outbox'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
-import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { setForcedOfflineMode } from '@/services/platform/network-mock'
 import { supabase } from '@/services/platform/supabase'
 import type { TicketBundle } from '@/types/ticket'
@@ -24,6 +23,8 @@ beforeAll(async () => {
 })
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+  // Tickets are sent only where a test asks for it.
+  jest.spyOn(ticketSyncService, 'requestTicketSync').mockImplementation()
 })
 const tables = [
   'saved_orders',
@@ -175,61 +176,37 @@ test('three requests in one moment are one run', async () => {
 })
 
 test('a ticket saved during a run goes right after it', async () => {
+  const service = new TicketSyncService()
   const [first, second] = [aTicket({ user_id: userId }), aTicket({ user_id: userId })] as Ticket[]
   await save(first!)
   const rpc = supabase.rpc.bind(supabase)
   jest.spyOn(supabase, 'rpc').mockImplementationOnce((async (...call: Parameters<typeof rpc>) => {
     await save(second!)
-    ticketSyncService.requestTicketSync()
+    service.requestTicketSync()
     await nextMoment()
-    expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)
+    expect(await service.syncPendingTickets()).toEqual(nothing)
     return rpc(...call)
   }) as never)
-  expect(await ticketSyncService.syncPendingTickets()).toMatchObject({ ticketsSynced: 1 })
+  expect(await service.syncPendingTickets()).toMatchObject({ ticketsSynced: 1 })
   while ((await readLocal(second!.id)).length > 0) await nextMoment()
   expect(await readRemote(second!.id)).toEqual(['active'])
 })
 
 test('after many lost answers, the next change is tried again within seconds', async () => {
   const service = new TicketSyncService()
-  const requests = jest.spyOn(service, 'requestTicketSync')
+  const requestSync = service.requestTicketSync.bind(service)
+  const retries = jest.spyOn(service, 'requestTicketSync').mockImplementation()
   const loseAnswer = () => failNext(userId, 'POST', 'rpc/save_tickets_with_items', 'drop')
   await save(aTicket({ user_id: userId }) as Ticket)
   for (let loss = 0; loss < 4; loss++) {
     await loseAnswer()
     await service.syncPendingTickets()
   }
-  expect(requests.mock.calls).toEqual([[2000], [4000], [8000], [16_000]])
+  expect(retries.mock.calls).toEqual([[2000], [4000], [8000], [16_000]])
   await loseAnswer()
-  service.requestTicketSync()
-  await until(async () => requests.mock.calls.length === 6)
-  expect(requests).toHaveBeenLastCalledWith(2000)
-})
-
-test('orders saved on a dead line arrive with the line, and count once', async () => {
-  reportNetworkState({ isConnected: true, isInternetReachable: false })
-  const send = globalThis.fetch
-  let comeBack = () => {}
-  const line = new Promise<void>((resolve) => (comeBack = resolve))
-  jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
-    await line
-    return send(...request)
-  })
-  const [first, second] = [aTicket({ user_id: userId }), aTicket({ user_id: userId })] as Ticket[]
-  for (const { id, ...ticket } of [first!, second!]) {
-    await save({ id, ...ticket } as Ticket, linesOf(id, 500))
-    expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)
-  }
-  comeBack()
-  await until(async () => (await readRemote(second!.id)) !== null)
-  await goOnline()
-  expect(await ticketSyncService.syncPendingTickets()).toMatchObject({ ticketsSynced: 2 })
-  for (const { id } of [first!, second!]) {
-    expect(await readRemote(id)).toEqual(['active', 500])
-    expect(await readLocal(id)).toEqual([])
-    const { data: rounds } = await supabase.from('ticket_rounds').select().eq('ticket_id', id)
-    expect(rounds).toHaveLength(1)
-  }
+  requestSync()
+  await until(async () => retries.mock.calls.length === 5)
+  expect(retries).toHaveBeenLastCalledWith(2000)
 })
 
 test('what is on its way already is not sent a second time', async () => {

@@ -1,6 +1,6 @@
 import { refreshTickets } from '@/services/domain/cart/ticket-caches'
 import { appEvents } from '@/services/platform/events'
-import { isLineDown, mayBeOnline } from '@/services/platform/online'
+import { mayBeOnline } from '@/services/platform/online'
 import { isRefusal, sendInOrder } from '@/services/platform/sending'
 import {
   ensureDatabaseReady,
@@ -14,7 +14,7 @@ import { supabase } from '@/services/platform/supabase'
 import { sendOutbox } from '@/services/sync/send-outbox'
 import { messageOf } from '@/utils/errors'
 import { tellNotices } from './notices'
-import { replayTicketChanges, sendAhead } from './replay'
+import { replayTicketChanges } from './replay'
 
 interface TicketSyncResult {
   ticketsSynced: number
@@ -87,7 +87,6 @@ export class TicketSyncService {
   }
 
   private async send(result: TicketSyncResult): Promise<void> {
-    if (await isLineDown()) sendAhead().catch(() => undefined)
     // Without a session the backend refuses everything, and a refused event is never sent again.
     if (!(await this.isOnline()) || !(await ensureOnlineSupabaseSession())) return
     await ensureDatabaseReady()

@@ -28,12 +28,13 @@ export async function noticeOfLateLines(answer: TicketAnswer, hasAdded: boolean)
       `${nameOf(answer)} was merged into ${nameOf(moved_to)} on another register. What was changed here is there.`,
     ]
   const outcome = ticket.status === 'completed' ? 'paid' : 'closed'
-  const rest = moved_to
-    ? `. What was added here is on a new ticket of the same name: ${await list(moved_to)}.`
-    : `${hasAdded ? ', with what was added here' : ''}.`
+  const where = moved_to
+    ? `is on a new ticket of the same name: ${await list(moved_to)}`
+    : // The answer to the first try was lost, and with it which of both.
+      `was ${outcome} too, or is on a new ticket of the same name`
   return [
     titleOf(answer, 'Ticket closed elsewhere'),
-    `${nameOf(answer)} was ${outcome} on another register${rest}`,
+    `${nameOf(answer)} was ${outcome} on another register.${hasAdded ? ` What was added here ${where}.` : ''}`,
   ]
 }
 

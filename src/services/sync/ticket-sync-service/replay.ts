@@ -55,7 +55,7 @@ const bundlesOf = (answer: TicketAnswer): TicketBundle[] =>
   hasMoved(answer) ? [answer, answer.moved_to] : [answer]
 
 function readSave({ loaded, items }: TicketChanges['save'], answer: TicketAnswer): Done {
-  // Closed without `moved_to`: the save had arrived before the closing, and only its answer was lost.
+  // Closed without `moved_to`: the save had arrived, and only its answer was lost.
   const isElsewhere = hasMoved(answer) || isClosedStatus(answer.ticket.status)
   const isNoticeDue = isElsewhere && haveTicketItemsChanged(loaded, items)
   const quantityBefore = (id: string) => loaded.find((line) => line.id === id)?.quantity ?? 0
@@ -68,7 +68,7 @@ const readChange = <Type extends keyof TicketChanges>({ payload }: TicketStructu
   parseJsonRecord(payload) as unknown as TicketChanges[Type]
 
 /** One request for all saves: over a slow line each answer takes seconds, and guests wait for their food. */
-async function replaySaves(ops: readonly TicketStructureOp[], signal?: AbortSignal): Promise<(() => Done)[]> {
+async function replaySaves(ops: readonly TicketStructureOp[]): Promise<(() => Done)[]> {
   const saves = ops.map((op) => readChange<'save'>(op))
   const p_saves = saves.map(({ ticket, items, loaded }, index) => ({
     ticket,
@@ -76,8 +76,7 @@ async function replaySaves(ops: readonly TicketStructureOp[], signal?: AbortSign
     loaded: linesOf(loaded),
     change_id: ops[index]!.id,
   })) as unknown as Json
-  const request = supabase.rpc('save_tickets_with_items', { p_saves })
-  const answers = (await call(signal ? request.abortSignal(signal) : request)) as (
+  const answers = (await call(supabase.rpc('save_tickets_with_items', { p_saves }))) as (
     TicketAnswer | { error: unknown }
   )[]
   return answers.map((answer, index) => () => {
@@ -250,29 +249,10 @@ function findNext(ops: readonly TicketStructureOp[], locked: ReadonlySet<string>
   })
 }
 
-const listWaiting = () =>
-  executeSelectQuery<TicketStructureOp>(
+export async function replayTicketChanges(): Promise<Replayed> {
+  let waiting = await executeSelectQuery<TicketStructureOp>(
     "SELECT * FROM pending_ticket_structure_ops WHERE sync_status = 'pending' ORDER BY rowid",
   )
-
-let ahead = new AbortController()
-
-/**
- * Sends the waiting orders over a line that is down. If it comes back meanwhile, they arrive seconds before the register
- * has found that out. Their answer is not read: the next run sends them again, and the backend counts each once.
- */
-export async function sendAhead(): Promise<void> {
-  const saves = findNext(await listWaiting(), new Set()).filter(
-    // The backend would drop a customer that it does not have yet.
-    (op) => op.op_type === 'save' && !readChange<'save'>(op).ticket.customer_id,
-  )
-  ahead.abort()
-  ahead = new AbortController()
-  if (saves.length > 0) await replaySaves(saves.slice(0, SAVES_AT_ONCE), ahead.signal)
-}
-
-export async function replayTicketChanges(): Promise<Replayed> {
-  let waiting = await listWaiting()
   const replayed: Replayed = { tickets: 0, items: 0, isUnfinished: false, notices: [] }
   const { notices } = replayed
   /** The tickets of failed changes: their later changes wait. */

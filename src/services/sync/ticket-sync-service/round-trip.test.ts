@@ -1,4 +1,4 @@
-import { changeElsewhere, readBackendTicket, setUpTicketShop } from '@test/ticket-shop'
+import { changeElsewhere, loseNextAnswer, readBackendTicket, setUpTicketShop } from '@test/ticket-shop'
 
 import { randomUUID } from 'node:crypto'
 
@@ -100,6 +100,23 @@ test('three sodas replace two offline, and the two are paid elsewhere: one soda 
   await changeElsewhere(ticket.id, { status: 'completed' })
   await sendTickets()
   expect((await list()).map(({ items }) => items.map((line) => line.quantity))).toEqual([[1]])
+})
+
+test('a round that is still owed is not called paid when the first answer was lost', async () => {
+  const ticket = await openTicket()
+  goOffline()
+  await ticketService.updateTicketLocalFirst({ ...ticket, items: [...ticket.items, aLine({ note: 'cold' })] })
+  await goOnline()
+  stopSending()
+  await changeElsewhere(ticket.id, { status: 'completed' })
+  loseNextAnswer()
+  await ticketSyncService.syncPendingTickets()
+  await sendTickets()
+  expect(await list()).toMatchObject([{ items: [{ note: 'cold' }] }])
+  const [notice] = alertQueue.getState().alerts
+  expect(notice?.message).toMatch(
+    / was paid on another register\..* or is on a new ticket of the same name\.$/,
+  )
 })
 
 test('when another register has charged a part of the ticket, the payment here tells what is still due', async () => {

@@ -383,20 +383,27 @@ test("the sheet closed: it completes its own ticket, says so and leaves the next
   expect(told()).toEqual(['Payment Successful'])
 })
 
-test.each([{ isOpen: true }, { isOpen: false }])('a ticket that another register has charged meanwhile is not called paid: $isOpen', async ({ isOpen }) => {
-  const own = await openTicket()
-  await till.cart.getState().prepareTicketForPayment({ id: own.id, items: lines() })
-  await press(async () => {
-    isShown = isOpen
-    await supabase.from('saved_orders').update({ status: 'completed', paid_by: randomUUID() }).eq('id', own.id).throwOnError()
-    pay()
-  })
-  await ticketSyncService.syncPendingTickets()
-  expect(await readUncounted()).toMatchObject({ amount: 2000, payment_status: 'Paid Twice' })
-  expect(handOver).not.toHaveBeenCalled()
-  expect(told()).toEqual([])
-  expect(lines()).toEqual([])
-})
+test.each([{ isOpen: true }, { isOpen: false }])(
+  'a ticket that another register has charged meanwhile is not called paid: $isOpen',
+  async ({ isOpen }) => {
+    const own = await openTicket()
+    await till.cart.getState().prepareTicketForPayment({ id: own.id, items: lines() })
+    await press(async () => {
+      isShown = isOpen
+      await supabase
+        .from('saved_orders')
+        .update({ status: 'completed', paid_by: randomUUID() })
+        .eq('id', own.id)
+        .throwOnError()
+      pay()
+    })
+    await ticketSyncService.syncPendingTickets()
+    expect(await readUncounted()).toMatchObject({ amount: 2000, payment_status: 'Paid Twice' })
+    expect(handOver).not.toHaveBeenCalled()
+    expect(told()).toEqual([])
+    expect(lines()).toEqual([])
+  },
+)
 
 describe('a sale that is saved as a ticket while its customer is asked', () => {
   const request = { name: 'Mama Rehema' }
