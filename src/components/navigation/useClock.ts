@@ -56,14 +56,6 @@ export function useClockPad() {
 
   const isVisible = !loadingScreenActive && (isOpen || isDue || isTerminalLocked || clockModalPending)
 
-  async function handleClockOutInitiation(leavingId: string, memberId: string) {
-    setClockingOut(true)
-    const isHandOverDue = await hasOpenOrders(memberId)
-    setClockingOut(false)
-    if (isHandOverDue) setLeavingSessionId(leavingId)
-    else await performClockOut(leavingId)
-  }
-
   async function performClockOut(leavingId: string | null) {
     const { currentSession, currentTeamMember } = useTeamStore.getState()
     // A hand-over takes time: another operator may have taken the register since.
@@ -79,6 +71,14 @@ export function useClockPad() {
     }
     setClockingOut(false)
     setOpen(true)
+  }
+
+  async function handleClockOutInitiation(leavingId: string, memberId: string) {
+    setClockingOut(true)
+    const isHandOverDue = await hasOpenOrders(memberId)
+    setClockingOut(false)
+    if (isHandOverDue) setLeavingSessionId(leavingId)
+    else await performClockOut(leavingId)
   }
 
   return {

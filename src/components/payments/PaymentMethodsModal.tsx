@@ -33,8 +33,8 @@ interface PaymentMethodsModalProps extends PaymentContext {
 }
 
 /** How is this sale paid? Every showing starts on the main list. */
-export function PaymentMethodsModal({ visible = true, ...props }: PaymentMethodsModalProps) {
-  return visible ? <Picker {...props} /> : null
+export function PaymentMethodsModal({ visible = true, onClose, ...context }: PaymentMethodsModalProps) {
+  return visible ? <Picker context={context} onClose={onClose} /> : null
 }
 
 /** During a split the caller passes only the part due now, but the cashier may split the whole anew. */
@@ -43,7 +43,7 @@ function findSplitSale(): PaymentContext | null {
   return isActive ? { ...ctx, amount: totalAmount } : null
 }
 
-function Picker({ onClose, ...context }: PaymentMethodsModalProps) {
+function Picker({ context, onClose }: { context: PaymentContext; onClose?: () => void }) {
   const formatMoney = useCurrencyFormatter()
   const width = Math.min(useWindowDimensions().width, MAX_WIDTH)
   const [splitSale] = useState(findSplitSale)

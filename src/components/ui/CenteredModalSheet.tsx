@@ -94,9 +94,9 @@ export function CenteredModalSheet({
           accessibilityViewIsModal
           style={[
             styles.card,
+            fitsContent ? { maxHeight: animatedHeight } : { height: animatedHeight },
             {
               width: Math.min(width - 48, CARD_WIDTH[size] ?? CARD_WIDTH.medium),
-              [fitsContent ? 'maxHeight' : 'height']: animatedHeight,
               borderRadius: cornerRadius,
               backgroundColor: surface,
             },

@@ -43,7 +43,7 @@ export function useTeamMemberCheck() {
     setChecking(true)
     try {
       const status = await ensureTeamSessionReady({ locationId: getCurrentLocationId(), nonBlocking: true })
-      if (status.requiresClockIn && !isRequested.current) request(true, trigger)
+      if (status.requiresClockIn) request(true, trigger)
     } catch (error) {
       if (isRecoveryTimeoutError(error)) {
         console.warn(`[useTeamMemberCheck] ${error.message}; preserving the cached clock gate`)

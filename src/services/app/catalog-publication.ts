@@ -166,7 +166,10 @@ export function findShownVariations(
 export function publishStock(changes: readonly StockChange[]): void {
   const byId = new Map(changes.map((change) => [change.id, change]))
   const itemIds = new Set(changes.map(({ item_id }) => item_id))
-  const isChanged = (item: CatalogItem) => itemIds.has(item.id)
+  // A register is told of its own sales too, whose stock it shows already.
+  const isNew = ({ id, stock_quantity }: ItemVariation) =>
+    byId.has(id) && byId.get(id)!.stock_quantity !== stock_quantity
+  const isChanged = ({ id, variations }: CatalogItem) => itemIds.has(id) && variations?.some(isNew)
   const withStock = (variation: ItemVariation): ItemVariation => {
     const { stock_quantity, updated_at = variation.updated_at } = byId.get(variation.id) ?? variation
     return { ...variation, stock_quantity, updated_at }

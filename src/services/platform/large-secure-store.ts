@@ -19,11 +19,18 @@ export async function encryptText(name: string, text: string): Promise<string> {
   return ciphertext
 }
 
+/** The client reads its session before every request, and each decryption would hold up a slow phone. */
+let latest = { key: '', ciphertext: '', text: '' }
+
 /** The text behind a ciphertext of `encryptText`, or null when its key is gone. */
 export async function decryptText(name: string, ciphertext: string): Promise<string | null> {
   const key = await secureStore.getItem(name)
   if (!key) return null
-  return new TextDecoder('utf-8', { fatal: true }).decode(aesCtr(hexToBytes(key), hexToBytes(ciphertext)))
+  if (key !== latest.key || ciphertext !== latest.ciphertext) {
+    const bytes = aesCtr(hexToBytes(key), hexToBytes(ciphertext))
+    latest = { key, ciphertext, text: new TextDecoder('utf-8', { fatal: true }).decode(bytes) }
+  }
+  return latest.text
 }
 
 // The client reads its session also while it writes a new one. Between the two halves of a write, the new key would

@@ -47,6 +47,13 @@ test('a stored text comes back whole, under a new key each time', async () => {
   expect(await asyncStore.getItem('item')).toBeNull()
 })
 
+test('a text is decrypted once, however often it is read', async () => {
+  await LargeSecureStore.setItem('session', 'text')
+  const decode = jest.spyOn(TextDecoder.prototype, 'decode')
+  for (let reads = 0; reads < 3; reads++) expect(await LargeSecureStore.getItem('session')).toBe('text')
+  expect(decode).toHaveBeenCalledTimes(1)
+})
+
 test('a read during a write never finds half of it', async () => {
   await LargeSecureStore.setItem('session', 'before')
   const write = LargeSecureStore.setItem('session', 'after')

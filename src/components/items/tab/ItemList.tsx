@@ -45,7 +45,7 @@ interface ItemListProps {
 
 export function ItemList(props: ItemListProps) {
   const { query, canEdit, areDeactivated, onShowDeactivated, onEdit } = props
-  const activation = useActivateItem()
+  const { mutateAsync: activate } = useActivateItem()
   const formatPrice = useCurrencyFormatter()
   const search = useScanSearch()
   const searched = useDeferredValue(search.value)
@@ -77,7 +77,7 @@ export function ItemList(props: ItemListProps) {
           canEdit={canEdit}
           formatPrice={formatPrice}
           onEdit={onEdit}
-          onActivate={areDeactivated ? activation.mutateAsync : undefined}
+          onActivate={areDeactivated ? activate : undefined}
         />
       )}
     />

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { StyleSheet, View } from 'react-native'
 
 import { Icon } from '@/components/ui/Icon'
@@ -31,7 +32,7 @@ import {
 const MARK_SIZE = 22
 
 /** A line is ticked off by a tap; the rest of the card opens the ticket. */
-export function TicketCard({ ticket }: { ticket: TicketWithItems }) {
+export const TicketCard = memo(function TicketCard({ ticket }: { ticket: TicketWithItems }) {
   const money = useCurrencyFormatter()
   const total = useAmountDue(ticket)
   const { mutateAsync: setLineStatus } = useUpdateTicketItemStatus()
@@ -102,7 +103,7 @@ export function TicketCard({ ticket }: { ticket: TicketWithItems }) {
       </PressableOpacity>
     </Paper>
   )
-}
+})
 
 function CardLine({ line, ...press }: { line: TicketLine; disabled: boolean; onPress: () => void }) {
   const { success } = usePalette()

@@ -83,7 +83,7 @@ export function QueryList<Row>(props: QueryListProps<Row>): ReactElement
 export function QueryList<Row>(props: RowListProps<Row>): ReactElement
 export function QueryList<Row>({
   query,
-  rows: allRows = query?.data as readonly Row[] | undefined,
+  rows: givenRows,
   keyOf,
   renderRow,
   empty,
@@ -98,6 +98,7 @@ export function QueryList<Row>({
   look = 'rows',
   ...list
 }: QueryListProps<Row> | RowListProps<Row>) {
+  const allRows = givenRows ?? (query?.data as readonly Row[] | undefined)
   const isOnline = useIsOnline()
   const [ownText, setOwnText] = useState('')
   const [isRefreshing, setRefreshing] = useState(false)
