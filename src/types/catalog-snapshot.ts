@@ -27,7 +27,7 @@ export interface CatalogChanges {
   /** The `readTo` of the read before. */
   since: string
   /** Ids that were read whether changed or not, because this device had changed them. */
-  asked: readonly string[]
+  touchedIds: readonly string[]
   /** Ids, from any list, that are no longer in the catalog. */
   gone: readonly string[]
   /** How many rows the backend's catalog has now, by table. */

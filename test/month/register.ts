@@ -8,7 +8,7 @@ import { shareReport } from '@/services/domain/reports/export'
 import { businessDaysOf, filterFromPreset, filterFromSelection } from '@/services/domain/reports/filter'
 import { createLiveReport } from '@/services/domain/reports/live-report'
 import * as reconciliation from '@/services/domain/reconciliation-service'
-import { heedBackendTime } from '@/services/platform/backend-clock'
+import { learnBackendTime } from '@/services/platform/backend-clock'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
@@ -30,7 +30,7 @@ const ownerId = () => useAuthStore.getState().user!.id
 /** Not this register's clock alone: one that is months behind the last answer has lost its time. */
 function moveTime(at: WallTime | null) {
   setClock(at && timeOf(at).getTime())
-  heedBackendTime(new Date().toUTCString(), Date.now(), Date.now())
+  learnBackendTime(new Date().toUTCString(), Date.now(), Date.now())
 }
 
 function clockIn({ member }: OrderTo<'clock in'>) {

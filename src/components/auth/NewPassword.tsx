@@ -13,13 +13,13 @@ import { authStyles } from './auth-styles'
 import { AuthAction } from './AuthAction'
 import { PasswordField } from './fields'
 import { validateLinkPassword } from './recovery/rules'
-import { useIsRecovering } from './recovery/useIsRecovering'
+import { useRecoveryUntilClosed } from './recovery/useRecoveryUntilClosed'
 import { useCheckedField } from './useCheckedField'
 
 /** Where a mailed reset link leads. The auth provider turns the link into the session. */
 export function NewPassword() {
   const { isLoading } = useAuth()
-  const isRecovering = useIsRecovering()
+  const isRecovering = useRecoveryUntilClosed()
   const { contentMaxWidth: maxWidth } = useAuthLayout()
   const { theme } = useTheme()
   return (

@@ -11,14 +11,14 @@ import { AuthAction } from './AuthAction'
 import { AuthFormScreen } from './AuthFormScreen'
 import { PasswordField } from './fields'
 import { validateConfirmation, validateNewPassword } from './recovery/rules'
-import { useIsRecovering } from './recovery/useIsRecovering'
+import { useRecoveryUntilClosed } from './recovery/useRecoveryUntilClosed'
 import { useCheckedField } from './useCheckedField'
 
 const SIGN_IN = '/(no-auth)/sign-in'
 
 /** The new password after a recovery code. */
 export function ResetPasswordScreen({ email }: { email?: string }) {
-  const isRecovering = useIsRecovering()
+  const isRecovering = useRecoveryUntilClosed()
   useEffect(() => {
     if (email) return
     showFailure('Missing email information. Please go back and try again.')

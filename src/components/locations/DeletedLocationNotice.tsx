@@ -12,8 +12,8 @@ const PATIENCE_MS = 1500
 
 /**
  * Asks the operator to leave a location that was deleted on another register, again after each sale. Its open tickets
- * are at the first location by now, and missing in the lists here. Only over the tabs: on other screens a guest may
- * be waiting for a receipt.
+ * are at another location by now, and missing in the lists here. Only over the tabs: on other screens a guest may be
+ * waiting for a receipt.
  */
 export function DeletedLocationNotice() {
   const here = useCurrentLocation()
@@ -28,7 +28,7 @@ export function DeletedLocationNotice() {
     const nameOf = (location: Location) => placeNameOf(location, [...locations, here])
     const mayLeave = await confirm({
       title: 'Location Deleted',
-      message: `"${nameOf(here)}", where this register works, was deleted on another one. Nobody else sees what is sold here. Its open tickets are at "${nameOf(first)}" now.`,
+      message: `"${nameOf(here)}", where this register works, was deleted on another one. Its open tickets are at another location now, and nobody else sees what is sold here. Switch to "${nameOf(first)}"?`,
       confirmText: 'Switch',
       cancelText: 'Later',
     })

@@ -370,7 +370,7 @@ test('a register whose location was deleted on another one asks to leave it, ane
   await act(() => useLocationStore.getState().loadLocations(shop.userId))
   const isAsked = () =>
     expect(alerts()).toMatchObject([
-      { message: expect.stringMatching(/^"Market Street", .* open tickets are at "Olive Fish" now\./) },
+      { message: expect.stringMatching(/^"Market Street", .* Switch to "Olive Fish"\?$/) },
     ])
 
   act(() => cart.getState().clearCart())

@@ -5,7 +5,7 @@ const MINUTE_MS = 60_000
 const DAY_MS = 86_400_000
 
 /** What the backend's last answer said about the clocks. Times are by this device's clock. */
-interface Heard {
+interface LastAnswer {
   /** How many milliseconds the backend's clock was ahead. */
   ahead: number
   /** When that answer came, to the minute. */
@@ -18,19 +18,19 @@ interface Heard {
 const SET_WITHIN_MS = 90_000
 
 /**
- * How far this device's clock was from its steady one (`performance.now()`), which nobody can set, at the last look.
+ * How far this device's clock was from its steady one (`performance.now()`), which nobody can set, when last asked.
  */
-let apart: number | null = null
+let clockOffset: number | null = null
 
-/** By how much the clock has been set since the last look, or how long the device has slept. */
-function readJump(): number {
+/** By how much the clock has been set since this was last asked, or how long the device has slept. */
+function takeClockJump(): number {
   const now = Date.now() - performance.now()
-  const jump = now - (apart ?? now)
-  apart = now
+  const jump = now - (clockOffset ?? now)
+  clockOffset = now
   return jump
 }
 
-const readHeard = (): Heard => kvStorage.getRecord<Heard>(KEY) ?? { ahead: 0, answeredAt: 0 }
+const readLastAnswer = (): LastAnswer => kvStorage.getRecord<LastAnswer>(KEY) ?? { ahead: 0, answeredAt: 0 }
 
 /**
  * How many milliseconds the backend's clock is ahead of this device's, as far as its last answer tells. A cheap
@@ -39,20 +39,20 @@ const readHeard = (): Heard => kvStorage.getRecord<Heard>(KEY) ?? { ahead: 0, an
  * on a day that is already counted. The time then goes on from that answer, until the clock is right again.
  */
 export function readBackendClockAhead(): number {
-  const heard = readHeard()
-  const { ahead, answeredAt } = heard
+  const last = readLastAnswer()
+  const { ahead, answeredAt } = last
   const now = Date.now()
-  if (Math.abs(ahead) > SET_WITHIN_MS && Math.abs(readJump() - ahead) < SET_WITHIN_MS) {
+  if (Math.abs(ahead) > SET_WITHIN_MS && Math.abs(takeClockJump() - ahead) < SET_WITHIN_MS) {
     kvStorage.setJSON(KEY, { ahead: 0, answeredAt: now })
     return 0
   }
   const lastBackendTime = answeredAt + ahead
   if (now < answeredAt && lastBackendTime - now > SET_WITHIN_MS) {
-    const resetAt = Math.min(now, heard.resetAt ?? now)
-    if (resetAt !== heard.resetAt) kvStorage.setJSON(KEY, { ...heard, resetAt })
+    const resetAt = Math.min(now, last.resetAt ?? now)
+    if (resetAt !== last.resetAt) kvStorage.setJSON(KEY, { ...last, resetAt })
     return lastBackendTime - resetAt
   }
-  if (heard.resetAt) kvStorage.setJSON(KEY, { ahead, answeredAt })
+  if (last.resetAt) kvStorage.setJSON(KEY, { ahead, answeredAt })
   // The clock was fast and shows less than at the last answer, or it was days behind and has caught up.
   const isSetRight = now < answeredAt || (ahead > DAY_MS && now >= lastBackendTime)
   return isSetRight ? 0 : ahead
@@ -68,12 +68,12 @@ export const backendNow = (): Date => new Date(Date.now() + readBackendClockAhea
  * `written` is the backend's time, in whole seconds, at some moment between the other two. The stored difference
  * changes only when it no longer fits in between.
  */
-export function heedBackendTime(written: string | null, askedAt: number, answeredAt: number): void {
+export function learnBackendTime(written: string | null, askedAt: number, answeredAt: number): void {
   const second = Date.parse(written ?? '')
   if (Number.isNaN(second)) return
-  readJump()
-  const heard = readHeard()
-  const ahead = Math.min(Math.max(heard.ahead, second - answeredAt), second + 1000 - askedAt)
-  if (ahead !== heard.ahead || Math.abs(answeredAt - heard.answeredAt) > MINUTE_MS)
+  takeClockJump()
+  const last = readLastAnswer()
+  const ahead = Math.min(Math.max(last.ahead, second - answeredAt), second + 1000 - askedAt)
+  if (ahead !== last.ahead || Math.abs(answeredAt - last.answeredAt) > MINUTE_MS)
     kvStorage.setJSON(KEY, { ahead, answeredAt })
 }

@@ -43,12 +43,12 @@ test.each([200, 403, 511, 502])(
       headers: { 'content-type': 'text/html; charset=utf-8', date: 'Thu, 01 Jan 1970 00:00:00 GMT' },
     }
     jest.spyOn(globalThis, 'fetch').mockResolvedValue(new Response('<h1>Welcome to our Wi-Fi</h1>', page))
-    const heed = jest.spyOn(clock, 'heedBackendTime')
+    const learn = jest.spyOn(clock, 'learnBackendTime')
     const failure = await backendFetch('http://127.0.0.1/rest/v1/rpc/save_ticket_with_items').catch(
       (error) => error,
     )
     expect(isNoAnswer(failure)).toBe(true)
-    expect(heed).not.toHaveBeenCalled()
+    expect(learn).not.toHaveBeenCalled()
   },
 )
 

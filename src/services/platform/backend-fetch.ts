@@ -1,4 +1,4 @@
-import { heedBackendTime } from './backend-clock'
+import { learnBackendTime } from './backend-clock'
 import { endsSession, isPlatformRefusal, sayWhyClosed } from './closed-project'
 import { fetchWhole } from './device/http'
 import { doubtBackend, noteAnswer } from './device/network-state'
@@ -60,7 +60,7 @@ export const backendFetch: typeof fetch = async (input, init) => {
     if (isWebPage(response)) throw noAnswer()
     if (isClosed) throw noAnswer(sayWhyClosed(response.status))
     // A stored file may come from a cache, with the time at which it was first asked for.
-    if (isOfDatabase) heedBackendTime(response.headers.get('date'), askedAt, Date.now())
+    if (isOfDatabase) learnBackendTime(response.headers.get('date'), askedAt, Date.now())
     // A server in trouble also fails to renew the session. The client would take that for the session's end and sign
     // the register out.
     if (address.includes('grant_type=refresh_token') && !response.ok && !(await endsSession(response))) {

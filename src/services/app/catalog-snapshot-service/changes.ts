@@ -8,10 +8,10 @@ import { isNoAnswer } from '@/utils/errors'
 import { checksumOf, checksumOfText } from './checksum'
 import { type CatalogLists, toCatalogRows } from './rows'
 
-const lists = ['categories', 'departments', 'units', 'discounts', 'items'] as const
+const TABLES = ['categories', 'departments', 'units', 'discounts', 'items'] as const
 
 /** A long list takes several answers. All but the first have items alone. */
-interface Answer extends Partial<CatalogLists> {
+interface ChangesAnswer extends Partial<CatalogLists> {
   /** Where the next read of changes begins. */
   next: string
   /** Set when there are more items. */
@@ -20,25 +20,28 @@ interface Answer extends Partial<CatalogLists> {
   counts?: Record<string, number>
 }
 
-interface Question {
+interface ChangesRequest {
   since?: string
-  also?: readonly string[]
+  touchedIds?: readonly string[]
   after?: string
 }
 
-async function ask(locationId: string, { since, also, after }: Question = {}): Promise<Answer> {
+async function ask(
+  locationId: string,
+  { since, touchedIds, after }: ChangesRequest = {},
+): Promise<ChangesAnswer> {
   const { data, error } = await supabase.rpc('catalog_changes', {
     p_location_id: locationId,
     p_since: since,
-    p_also: also as string[],
+    p_also: touchedIds as string[],
     p_after: after,
   })
   if (error) throw new Error(error.message, { cause: error })
-  return data as unknown as Answer
+  return data as unknown as ChangesAnswer
 }
 
 /** Asked before a whole read: the next read of changes begins here. Null with an older backend, which cannot tell. */
-export const findReadTo = (locationId: string): Promise<string | null> =>
+export const askForCatalogPosition = (locationId: string): Promise<string | null> =>
   ask(locationId).then(
     ({ next }) => next,
     (error) => {
@@ -50,15 +53,15 @@ export const findReadTo = (locationId: string): Promise<string | null> =>
 
 /** Joins several answers. Of a row that comes twice, the later one counts. */
 function collect() {
-  const found = new Map<string, { list: (typeof lists)[number]; row: object }>()
+  const found = new Map<string, { list: (typeof TABLES)[number]; row: object }>()
   const gone = new Set<string>()
   return {
-    add(answer: Answer) {
+    add(answer: ChangesAnswer) {
       for (const id of answer.gone ?? []) {
         found.delete(id)
         gone.add(id)
       }
-      for (const list of lists) {
+      for (const list of TABLES) {
         for (const row of answer[list] ?? []) {
           const { id } = row as { id: string }
           found.set(id, { list, row })
@@ -68,7 +71,7 @@ function collect() {
     },
     end: () => ({
       rows: Object.fromEntries(
-        lists.map((name) => [
+        TABLES.map((name) => [
           name,
           [...found.values()].flatMap(({ list, row }) => (list === name ? [row] : [])),
         ]),
@@ -79,20 +82,20 @@ function collect() {
 }
 
 /** Null when the whole catalog has to be read. */
-async function askForAll(locationId: string, since: string, asked: readonly string[]) {
+async function askForAll(locationId: string, since: string, touchedIds: readonly string[]) {
   const changes = collect()
-  for (let question: Question = { since, also: asked }; ;) {
-    const first = await ask(locationId, question)
+  for (let request: ChangesRequest = { since, touchedIds }; ;) {
+    const first = await ask(locationId, request)
     const { next, counts } = first
     if (!counts) return null
     changes.add(first)
     if (!first.rest) return { ...changes.end(), next, counts }
     for (let last = first; last.rest;) {
-      last = await ask(locationId, { ...question, after: last.rest })
+      last = await ask(locationId, { ...request, after: last.rest })
       changes.add(last)
     }
     // More may have changed between these answers: ask again, until a single answer has all changes.
-    question = { since: next }
+    request = { since: next }
   }
 }
 
@@ -103,14 +106,14 @@ export async function fetchCatalogChanges(
 ): Promise<CatalogSnapshot | null> {
   const lastRead = await getCatalogGeneration(userId, locationId)
   if (!lastRead?.readTo || lastRead.schemaVersion !== CATALOG_SNAPSHOT_SCHEMA_VERSION) return null
-  const asked = await listTouchedRecords(getDatabase()!)
-  const answer = await askForAll(locationId, lastRead.readTo, asked)
+  const touchedIds = await listTouchedRecords(getDatabase()!)
+  const answer = await askForAll(locationId, lastRead.readTo, touchedIds)
   if (!answer) return null
 
   const { rows, gone, next, counts } = answer
   const body = { userId, locationId, ...(await toCatalogRows(rows, userId, locationId)) }
   // A checksum of the whole catalog would take as long as reading it: this one continues that of the last read.
-  const isSame = gone.length === 0 && lists.every((list) => body[list].length === 0)
+  const isSame = gone.length === 0 && TABLES.every((list) => body[list].length === 0)
   const checksum = isSame
     ? lastRead.checksum
     : checksumOfText([lastRead.checksum, await checksumOf(body), ...gone].join())
@@ -121,7 +124,7 @@ export async function fetchCatalogChanges(
     fetchedAt: now.toISOString(),
     checksum,
     readTo: next,
-    changes: { since: lastRead.readTo, asked, gone, counts },
+    changes: { since: lastRead.readTo, touchedIds, gone, counts },
     ...body,
   }
 }

@@ -14,7 +14,7 @@ import { yieldToTouches } from '@/utils/in-slices'
 import { isNoAnswer } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
 
-import { fetchCatalogChanges, findReadTo } from './changes'
+import { askForCatalogPosition, fetchCatalogChanges } from './changes'
 import { checksumOf } from './checksum'
 import { excludeItemsMissingActiveVariations, normalizeRecoverableCatalogReferences } from './repair'
 import { fetchCatalogRows } from './rows'
@@ -34,7 +34,7 @@ async function assertSignedIn(userId: string) {
 }
 
 async function buildSnapshot(userId: string, locationId: string): Promise<CatalogSnapshot> {
-  const readTo = await findReadTo(locationId)
+  const readTo = await askForCatalogPosition(locationId)
   const { departments, units, discounts, ...fetched } = await fetchCatalogRows(userId, locationId)
   const sellable = excludeItemsMissingActiveVariations(fetched.items).items
   await yieldToTouches()

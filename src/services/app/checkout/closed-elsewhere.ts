@@ -21,7 +21,7 @@ export function endSplitOfClosedTicket({ id, status }: Pick<Ticket, 'id' | 'stat
   if (status === 'completed') markRequestsSurplus(id, splitId)
   useSplitPaymentStore
     .getState()
-    .giveUp(undefined, splitId, `which another register has ${status === 'completed' ? 'charged' : 'closed'}`)
+    .giveUp(undefined, splitId, `which was ${status === 'completed' ? 'charged' : 'closed'} meanwhile`)
   appEvents.emit('PAID_IN_BACKGROUND', id)
 }
 

@@ -10,7 +10,7 @@ import { withTimeLimit } from '@/utils/time'
 
 import type { RecordedSale } from './progress'
 import type { HandedOverPayment } from './record-payment'
-import { resolvePaymentServerName } from './server-name'
+import { resolvePaymentServerName } from './seller-name'
 
 type Paid = Pick<
   HandedOverPayment,

@@ -8,7 +8,7 @@ import { queryRecords } from '@/services/platform/database/records'
 
 import type { Progress, RecordedSale } from './progress'
 import type { HandedOverPayment } from './record-payment'
-import { resolvePaymentServerName } from './server-name'
+import { resolvePaymentServerName } from './seller-name'
 
 // What the kitchen gets of a payment, and what is noted of its receipt
 

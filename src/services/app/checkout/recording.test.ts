@@ -51,19 +51,23 @@ afterEach(async () => {
 
 const tea = anItem({ variations: [aVariation({ track_stock: false })] })
 
+/** The line that is paid, by what it shares with the tea in the cart. */
+const paidLines = {
+  'the line in the cart': ({ id, entryId, saleId }: CartLine) => ({ id, entryId, saleId }),
+  'another item': () => ({ id: 'soda' }),
+  'the same item, rung up earlier': ({ id }: CartLine) => ({ id, entryId: 'earlier' }),
+}
+
 interface Opening extends PaymentSuccessParams {
   quantity?: number
   /** Units of tea. */
   inCart?: number
-  /** What the paid line has in common with the tea in the cart. By default, it is that tea. */
-  takes?: (inCart: CartLine) => Partial<CartLine>
+  paid?: keyof typeof paidLines
   again?: StoredHandOver
 }
 
-const itself = ({ id, entryId, saleId }: CartLine) => ({ id, entryId, saleId })
-
 /** The screen opens for two sodas that are being paid. */
-function open({ quantity = 2, inCart = 1, takes = itself, again, ...params }: Opening = {}) {
+function open({ quantity = 2, inCart = 1, paid = 'the line in the cart', again, ...params }: Opening = {}) {
   const cart = createCart()
   cart.getState().addItem(tea, undefined, inCart)
   const handedOver = {
@@ -72,7 +76,7 @@ function open({ quantity = 2, inCart = 1, takes = itself, again, ...params }: Op
     paymentMethod: 'Cash',
     pending: '1',
     ...params,
-    cartItems: JSON.stringify([{ ...sodas(soda, quantity), ...takes(cart.getState().items[0]!) }]),
+    cartItems: JSON.stringify([{ ...sodas(soda, quantity), ...paidLines[paid](cart.getState().items[0]!) }]),
   }
   const handOver = again ?? findHandOver(saveHandOver(handedOver))!
   const recording = createRecording(handOver, { cart, router: { dismissTo: leave }, alert: queueAlert })
@@ -224,17 +228,13 @@ describe('a split', () => {
   })
 
   test.each([
-    { goods: 'its own goods', takes: itself, left: 0 },
-    { goods: "the next customer's", takes: () => ({ id: 'soda' }), left: 1 },
-    {
-      goods: 'the same item rung up anew',
-      takes: ({ id }: CartLine) => ({ id, entryId: 'earlier' }),
-      left: 1,
-    },
-  ])('ends with $goods in the cart: $left left', async ({ takes, left }) => {
+    { paid: 'the line in the cart', left: 0 },
+    { paid: 'another item', left: 1 },
+    { paid: 'the same item, rung up earlier', left: 1 },
+  ] as const)('of $paid leaves $left lines in the cart', async ({ paid, left }) => {
     split.startEqual(2000, 2, { cartItems: [sodas(soda, 2)] as unknown as CartLine[] })
-    await open({ ...part, takes }).isAt('part paid')
-    const last = open({ ...part, takes })
+    await open({ ...part, paid }).isAt('part paid')
+    const last = open({ ...part, paid })
     await last.sent()
     expect(last.cart().items).toHaveLength(left)
   })

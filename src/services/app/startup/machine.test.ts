@@ -92,7 +92,7 @@ test.each([
     why: 'a location that is gone',
     remember: () => ({ ...market, id: userId, name: 'Kiosk' }),
     loads: null,
-    told: [/^"Kiosk", .* Its open tickets are at "Harbour" now\.$/],
+    told: [/^"Kiosk", .* Its open tickets are at another location now\.$/],
   },
 ])('$why', async ({ remember, loads, told }) => {
   locations().setCurrentLocation(remember())

@@ -362,7 +362,7 @@ export function createStartupMachine() {
     const place =
       now && now.id !== deleted.id
         ? `The register is at "${nameOf(now)}" now.`
-        : `Its open tickets are at "${nameOf(locations[0]!)}" now.`
+        : 'Its open tickets are at another location now.'
     showAlert(
       'Location Deleted',
       `"${nameOf(deleted)}", where this register worked, was deleted on another one. ${place}`,

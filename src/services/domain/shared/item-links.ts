@@ -8,14 +8,14 @@ import { type CatalogScope, replaceCopies, toCondition, toFilters } from './scop
 type Tables = Database['public']['Tables']
 type LinkTable = 'pos_tax_items' | 'pos_item_modifier_groups'
 
-const startOf = (id: string, digits: number) => parseInt(id.slice(0, digits), 16)
+const firstDigitsOf = (id: string, digits: number) => parseInt(id.slice(0, digits), 16)
 
-/** The same sum as the backend's `sum_item_links`. No step is too big for an exact number. */
+/** The same sum as the backend's `sum_item_links`. Each product stays below 2^53. */
 const sumOf = (links: readonly Tables[LinkTable]['Row'][]) =>
   links.reduce((sum, link) => {
     const [otherId, order] = 'tax_id' in link ? [link.tax_id, 0] : [link.group_id, link.sort_order]
-    const ends = startOf(link.item_id, 5) + startOf(otherId, 5) + order
-    return sum + ((startOf(link.id, 7) * ends) % 2_147_483_647)
+    const ends = firstDigitsOf(link.item_id, 5) + firstDigitsOf(otherId, 5) + order
+    return sum + ((firstDigitsOf(link.id, 7) * ends) % 2_147_483_647)
   }, 0)
 
 /**

@@ -210,7 +210,7 @@ async function commit(
     await deactivateOthers(tx, table, activeIds, ...scopes[table])
   }
 
-  const asked = new Set(changes?.asked ?? touched)
+  const asked = new Set(changes?.touchedIds ?? touched)
   const writtenSince = [...touched].filter((id) => !asked.has(id))
   const mayDiffer = changes ? [...asked, ...listEditedRecords(fetchedRows, pending)] : []
   const counts = changes && (await countCatalog(tx, fetched, mayDiffer))

@@ -11,7 +11,7 @@ export async function listTouchedRecords(database: SqliteConnection): Promise<st
   return rows.map(({ id }) => id)
 }
 
-/** Nothing is noted from here until `setTouchedRecords` or the end of the transaction. */
+/** While a row with an empty id stands, the triggers note nothing. `setTouchedRecords` removes it. */
 export const pauseTouching = (tx: SqliteConnection) => tx.run(`INSERT INTO catalog_touched (id) VALUES ('')`)
 
 /** For a variation, its item is noted. */

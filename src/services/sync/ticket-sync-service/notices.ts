@@ -42,7 +42,7 @@ export const noticeOfUnseenLines = async (
   answer: TicketAnswer & { moved_to: TicketBundle },
 ): Promise<TicketNotice> => [
   titleOf(answer, 'Not all was paid'),
-  `While ${nameOf(answer)} was being closed here, another register added to it. This is on a new ticket of the same name: ${await list(answer.moved_to)}.`,
+  `While ${nameOf(answer)} was being closed, something was added to it. This is on a new ticket of the same name: ${await list(answer.moved_to)}.`,
 ]
 
 export async function noticeOfSecondPayment(

@@ -122,7 +122,7 @@ function endSaleOf(request: TraceableRequest, { cart, alert }: Till, { closesShe
   const split = request.part ? undefined : findSplitOfSale(request.saleId)
   const { checkoutSessionId: atCounter, giveUp } = useSplitPaymentStore.getState()
   if (split && hasPartLeft(split)) giveUp(undefined, split.checkoutSessionId, PAID_WHOLE)
-  function takePaidOff() {
+  function takeOutOfCart() {
     // Also with an empty cart: a split that came back after a restart has its payment sheet open all the same.
     if (closesSheets) appEvents.emit('PAID_IN_BACKGROUND', request.saleId)
     const { items, startOverWith } = cart.getState()
@@ -135,7 +135,7 @@ function endSaleOf(request: TraceableRequest, { cart, alert }: Till, { closesShe
     if (customerId && cart.getState().items.length > 0)
       cart.setState({ selectedCustomer: { id: customerId } })
   }
-  askWhoseGoods(cart, alert, takePaidOff, [request])
+  askWhoseGoods(cart, alert, takeOutOfCart, [request])
 }
 
 async function recordSurplus(request: TraceableRequest, till: Till): Promise<void> {

@@ -154,7 +154,7 @@ test('a roll that ends within a bill is noticed too on a printer that says only 
   const print = (text: string) => service.printRawTextWithPrinter(printer.record, text, { timeout: 100 })
   await print('It is known from here on.\x1dV\x01')
   printer.load(600)
-  await expect(print(`${'A bill. '.repeat(150)}\x1dV\x01`)).rejects.toThrow('Slow is out of paper.')
+  await expect(print(`${'A bill. '.repeat(150)}\x1dV\x01`)).rejects.toThrow('Slow is out of paper')
   await printer.switchOff()
 })
 

@@ -8,7 +8,7 @@ import { useTeamStore } from '@/store/useTeamStore'
 
 import { aPayment } from '@test/sales'
 import { aMember } from '@test/team'
-import { resolvePaymentServerName } from './server-name'
+import { resolvePaymentServerName } from './seller-name'
 
 const asha = aMember({ preferred_name: 'Asha', last_name: 'Juma' })
 const bea = aMember({ preferred_name: 'Bea', last_name: null, business_owner_id: asha.business_owner_id })
