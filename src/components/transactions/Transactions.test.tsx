@@ -303,7 +303,11 @@ describe('the info sheet', () => {
   })
 
   test('calls the cents that a phone has not paid no discount', async () => {
-    const payment = aTransaction({ discount_amount: 0.5, items: [aSoldLine({ total_price: 1000.5 })] })
+    const payment = aTransaction({
+      payment_method: 'M-Pesa',
+      discount_amount: 0.5,
+      items: [aSoldLine({ total_price: 1000.5 })],
+    })
     await renderScreen(<TransactionInfoSheet payment={payment} customClose={jest.fn()} />)
     screen.getByText('Rounding')
   })

@@ -51,7 +51,7 @@ export function SaleBody({ payment, wording, children }: SaleBodyProps) {
         ))}
         {discount > 0 && (
           <MoneyFact
-            label={isRounding(discount, payment.amount) ? 'Rounding' : 'Discount'}
+            label={isRounding(discount, payment.amount, payment.payment_method) ? 'Rounding' : 'Discount'}
             sign="-"
             amount={discount}
             tone="warning"

@@ -74,8 +74,13 @@ test.each<{ why: string; sums: Partial<ReceiptData>; rows: string[] }>([
   },
   {
     why: 'a phone that has paid whole shillings had no discount',
-    sums: { subtotal: 100.5, discountAmount: 0.5, total: 100 },
+    sums: { subtotal: 100.5, discountAmount: 0.5, total: 100, paymentMethod: 'M-Pesa' },
     rows: ['Sub Total: $100.50', 'Rounding: -$0.50'],
+  },
+  {
+    why: 'half a dollar off, paid in cash, is a discount',
+    sums: { subtotal: 3.5, discountAmount: 0.5, total: 3, paymentMethod: 'Cash' },
+    rows: ['Sub Total: $3.50', 'Discount Total: -$0.50'],
   },
   {
     why: 'what fractions leave is no tax',

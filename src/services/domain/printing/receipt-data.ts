@@ -159,8 +159,8 @@ function taxBreakdownOf(lines: ReceiptInputLine[]): ReceiptTaxLine[] {
 export const discountLabel = (name?: string | null): string => (name ? `Discount (${name})` : 'Discount')
 
 /** Phones pay whole units only. The cents that such a sale is less by are stored as a discount, which nobody gave. */
-export const isRounding = (discount: number, total: number): boolean =>
-  discount < 1 && Number.isInteger(total)
+export const isRounding = (discount: number, total: number, paymentMethod?: string | null): boolean =>
+  discount < 1 && Number.isInteger(total) && paymentMethod?.toLowerCase() !== 'cash'
 
 /** What the total holds above the discounted subtotal. */
 export const surchargeOf = (sums: Pick<ReceiptData, 'subtotal' | 'discountAmount' | 'total'>): number =>

@@ -164,7 +164,12 @@ test.each([
   },
   {
     why: 'a phone pays whole shillings',
-    sale: { cartItems: [taxed(100, ['Levy', 2.5])], discount: 0.5, amount: 102 },
+    sale: {
+      cartItems: [taxed(100, ['Levy', 2.5])],
+      discount: 0.5,
+      amount: 102,
+      payment_method: 'M-Pesa',
+    },
     rows: ['SUBTOTAL: | $100', 'Rounding: | -$0.50', 'Levy: | $2.50'],
   },
   {

@@ -82,8 +82,14 @@ const extraRows = ({ modifiers, note }: HtmlReceiptItem, look: string): Piece[] 
 const discountRow = ({ discountAmount, discountName }: HtmlReceiptItem): Piece =>
   discountAmount > 0 && row(discountLabel(discountName), deduction(discountAmount), 'small grey')
 
-const takenOffRow = ({ discount, total }: HtmlReceiptData, label: string, look: string): Piece =>
-  discount > 0 && row(isRounding(discount, total) ? 'Rounding:' : label, deduction(discount), look)
+function takenOffRow(
+  { discount, total, paymentMethod }: HtmlReceiptData,
+  label: string,
+  look: string,
+): Piece {
+  const title = isRounding(discount, total, paymentMethod) ? 'Rounding:' : label
+  return discount > 0 && row(title, deduction(discount), look)
+}
 
 const namedDiscountRow = ({ namedDiscount }: HtmlReceiptData): Piece =>
   namedDiscount && row(discountLabel(namedDiscount.name), deduction(namedDiscount.amount), 'small grey')

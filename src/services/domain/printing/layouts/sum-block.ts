@@ -73,7 +73,8 @@ export function sumBlock(
   const rounding = roundingOf([data.subtotal, -discount, ...added], data.total)
   return [
     left(priced('Sub Total:', data.subtotal)),
-    discount > 0 && signed(isRounding(discount, data.total) ? 'Rounding:' : discountRow, -discount),
+    discount > 0 &&
+      signed(isRounding(discount, data.total, data.paymentMethod) ? 'Rounding:' : discountRow, -discount),
     named !== undefined && left(`    ${discountLabel(named.name)}: -${formatPrice(named.amount)}`),
     ...taxes.map(({ label, amount }) => left(priced(label, amount))),
     rounding !== 0 && signed('Rounding:', rounding),
