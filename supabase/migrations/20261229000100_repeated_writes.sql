@@ -11,7 +11,8 @@ declare
   owner uuid := private.lock_tickets();
 begin
   if p_change_id is null and exists (
-    select from saved_orders where id = p_source_id and merged_into = p_target_id and user_id = owner
+    select from saved_orders
+    where id = p_source_id and merged_into = p_target_id and status = 'voided' and user_id = owner
   ) then
     return jsonb_build_object(
       'target', private.ticket_bundle(p_target_id), 'source', private.ticket_bundle(p_source_id)

@@ -307,6 +307,18 @@ describe('splitting', () => {
   })
 })
 
+test('a merged ticket that another register has opened again can be merged again', async () => {
+  const [target, source] = [await openTicket([aLine()]), await openTicket([aLine()])]
+  await merge(target, source).throwOnError()
+  await client.from('saved_orders').update({ status: 'active' }).eq('id', source).throwOnError()
+  await save({ id: source }, [aLine({ note: 'late' })])
+  const { data } = await merge(target, source).throwOnError()
+  expect(data).toMatchObject({
+    source: { ticket: { status: 'voided' }, items: [] },
+    target: { items: [{}, { note: 'late' }] },
+  })
+})
+
 test('a split and a merge that the browser sends again are made once, and are no failure', async () => {
   const line = aLine({ quantity: 3 })
   const [id, other, p_new_ticket_id] = [await openTicket([line]), await openTicket([aLine()]), randomUUID()]

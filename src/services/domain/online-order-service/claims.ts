@@ -28,7 +28,8 @@ export async function claimNewOnlineOrder(orderId: string): Promise<boolean> {
     .eq('id', orderId)
     // Its own claim too: browsers and Android send a request again when the connection breaks before the answer.
     .or(`status.eq.NEW,and(status.eq.ACKNOWLEDGED,acknowledged_at.eq.${now})`)
-    .select('id')
+    // Some hosted projects test the condition again on what they answer, so the answer needs its columns.
+    .select('id, status, acknowledged_at')
     .throwOnError()
   if (data.length === 0) forgetClaim(orderId)
   return data.length > 0
