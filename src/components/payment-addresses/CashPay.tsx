@@ -31,7 +31,8 @@ const HAND_OVER_MS = 1400
 /** Records a cash sale, and tells the change. */
 export const CashPay = paymentRoute(CashTender)
 
-function CashTender({ sale, amountTendered = sale.amount }: PaymentRouteProps) {
+function CashTender({ sale, amountTendered: tendered }: PaymentRouteProps) {
+  const amountTendered = tendered ?? sale.amount
   const formatMoney = useCurrencyFormatter()
   const { user } = useAuth()
   const keypad = usePOS()

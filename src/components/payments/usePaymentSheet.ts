@@ -12,15 +12,17 @@ interface PaymentSheet {
   closed: string
 }
 
+function closeSheet(onClose?: () => void) {
+  try {
+    onClose?.()
+  } finally {
+    if (router.canGoBack()) router.back()
+  }
+}
+
 /** Lets a payment sheet be closed with the whole flow, and traces it. */
 export function usePaymentSheet({ name, onClose, opened, closed }: PaymentSheet): void {
-  const close = useEffectEvent(() => {
-    try {
-      onClose?.()
-    } finally {
-      if (router.canGoBack()) router.back()
-    }
-  })
+  const close = useEffectEvent(() => closeSheet(onClose))
   const open = useEffectEvent(() => {
     PaymentFlowController.register(name, () => close())
     paymentTrace(...opened)

@@ -34,6 +34,7 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
     const isLast = () => question === lastQuestion.current
     let isAsked = false
     let isHandedOver = false
+    const isLeftUnasked = () => !isAsked && !isMounted.current
     setAskedAt(null)
     try {
       await sendRequest(
@@ -52,8 +53,7 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
         },
       )
       // The sheet was closed before the phone was asked, and the cashier may not have noticed.
-      if (!isAsked && !isMounted.current)
-        showToast(`${await nameSale(sale.cartItems)}: the phone was not asked.`)
+      if (isLeftUnasked()) showToast(`${await nameSale(sale.cartItems)}: the phone was not asked.`)
     } catch (error) {
       // The outcome of an earlier question does not matter while a newer one is open.
       if (!isLast()) return true

@@ -35,6 +35,11 @@ export interface CoveredLoad {
 
 type Load = () => Promise<StartupPreloadResult>
 
+function toFailure(reason: unknown): StartupPreloadResult {
+  console.error('[LoadingScreen] Load failed:', reason)
+  return { success: false, error: (reason as Partial<Error>).message }
+}
+
 /** Runs a load while its cover is on the screen. */
 export function useCoveredLoad({
   onComplete,
@@ -84,26 +89,21 @@ export function useCoveredLoad({
   }
 
   const prepareAndLoad = async (load: Load, isOver: () => boolean): Promise<StartupPreloadResult> => {
-    try {
-      const prepared = await beforeLoad?.()
-      if (prepared?.success === false) {
-        return { success: false, error: prepared.error || 'Initialization preparation failed' }
-      }
-      if (isOver()) return { success: false }
-      const result = await load()
-      if (result.success && enableClockGate && !isOver()) await checkClockGate(result)
-      return result
-    } catch (reason) {
-      console.error('[LoadingScreen] Load failed:', reason)
-      return { success: false, error: (reason as Partial<Error>).message }
+    const prepared = await beforeLoad?.()
+    if (prepared?.success === false) {
+      return { success: false, error: prepared.error || 'Initialization preparation failed' }
     }
+    if (isOver()) return { success: false }
+    const result = await load()
+    if (result.success && enableClockGate && !isOver()) await checkClockGate(result)
+    return result
   }
 
   const run = async (load: Load, shortestMs = 0) => {
     const mine = ++attempt.current
     const isOver = () => mine !== attempt.current
     const limit = timeoutMs && setTimeout(() => isOver() || void giveUpWaiting(), timeoutMs)
-    const [result] = await Promise.all([prepareAndLoad(load, isOver), pause(shortestMs)])
+    const [result] = await Promise.all([prepareAndLoad(load, isOver).catch(toFailure), pause(shortestMs)])
     clearTimeout(limit)
     if (isOver()) return
     if (!result.success) {

@@ -42,13 +42,15 @@ export function PasscodeOverrideModal({ visible, ...pad }: PasscodePadProps & { 
   return visible ? <PasscodePad {...pad} /> : null
 }
 
+const isReservedPin = (code: string) => code === OWNER_RESERVED_PIN
+
 function PasscodePad({
   onClose,
   onSuccess,
   title = 'Override required',
   subtitle = 'Enter passcode',
   maxLength = 4,
-  validateCode = (code) => code === OWNER_RESERVED_PIN,
+  validateCode = isReservedPin,
   invalidMessage = 'Invalid passcode',
 }: PasscodePadProps) {
   const palette = usePalette()

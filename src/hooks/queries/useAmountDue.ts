@@ -13,7 +13,7 @@ type Owing = Pick<ListedTicket, 'status' | 'total_amount' | 'discount_amount' | 
  * What these tickets come to together, as on their bills and at their charge. A closed ticket keeps its stored total:
  * taxes may have changed since.
  */
-export function useAmountDue(...tickets: Owing[]): number {
+export function useAmountDue(tickets: readonly Owing[]): number {
   // Read again only when they are stale, since every card of the board asks.
   const { data: inForce, dataUpdatedAt } = useTaxes({ refetchOnMount: true })
   const owing = tickets.map(({ status, total_amount, discount_amount, items }) => ({

@@ -79,8 +79,8 @@ function BillForm({ bill: listed, onClose }: { bill?: Expense; onClose: () => vo
   const update = useUpdateExpense()
 
   // A vendor deleted meanwhile counts as none. The list may lack the bill's own, at another location.
-  const vendor =
-    [...(vendors.data ?? []), bill?.vendor].find((one) => one?.id === vendorId.value) ?? undefined
+  const known = [...(vendors.data ?? []), bill?.vendor]
+  const vendor = known.find((one) => one?.id === vendorId.value) ?? undefined
   const isComplete = vendor && required.every((text) => text.trim())
   const labels = bill
     ? { idle: 'Save bill', busy: 'Saving...' }

@@ -22,8 +22,10 @@ interface StoredProfileProps {
   children: (stored: EditableProfile) => ReactNode
 }
 
+const unframed = (standIn: ReactNode) => standIn
+
 /** Reads the profile once for each opening of an editor. */
-export function StoredProfile({ frame = (standIn) => standIn, children }: StoredProfileProps) {
+export function StoredProfile({ frame = unframed, children }: StoredProfileProps) {
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: ['profile-editor', useId()],
     queryFn: load,

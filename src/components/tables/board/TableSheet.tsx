@@ -49,7 +49,7 @@ function OpenTicket({ ticket, onView }: { ticket: TicketWithItems; onView: () =>
     <SettingRow
       icon="receipt-outline"
       title={ticket.ticket_name || 'Open order'}
-      subtitle={formatCurrency(useAmountDue(ticket))}
+      subtitle={formatCurrency(useAmountDue([ticket]))}
       actions={<Button compact label="View" onPress={onView} />}
     />
   )

@@ -34,7 +34,7 @@ const MARK_SIZE = 22
 /** A line is ticked off by a tap; the rest of the card opens the ticket. */
 export const TicketCard = memo(function TicketCard({ ticket }: { ticket: TicketWithItems }) {
   const money = useCurrencyFormatter()
-  const total = useAmountDue(ticket)
+  const total = useAmountDue([ticket])
   const { mutateAsync: setLineStatus } = useUpdateTicketItemStatus()
   const departmentIds = useTicketDisplaySettingsStore((settings) => settings.departmentFilterIds)
   const lines = listLinesOf(ticket.items, departmentIds)

@@ -24,7 +24,7 @@ import {
 /** The total is the whole ticket's, also where this device shows only some departments. */
 export function TicketFacts({ ticket }: { ticket: TicketWithItems }) {
   const money = useCurrencyFormatter()
-  const total = useAmountDue(ticket)
+  const total = useAmountDue([ticket])
   const departmentIds = useTicketDisplaySettingsStore((settings) => settings.departmentFilterIds)
   const lines = listLinesOf(ticket.items, departmentIds)
   const hiddenCount = ticket.items.length - lines.length

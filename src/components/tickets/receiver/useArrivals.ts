@@ -22,7 +22,7 @@ export function useArrivals<Entry extends { id: string }>(
 
   useEffect(() => {
     if (!list) return
-    seen.current ??= new Set(list.map(({ id }) => id))
+    if (!seen.current) seen.current = new Set(list.map(({ id }) => id))
     for (const entry of list) {
       if (seen.current.has(entry.id)) continue
       seen.current.add(entry.id)

@@ -18,9 +18,10 @@ export function useProductLookup({ form, change, categories }: ItemEditor) {
 
   async function lookUp(code: string, isTyped: boolean) {
     setRunning((count) => count + 1)
+    const leftOut = isTyped && { category: undefined, imageUrl: undefined }
     try {
       const { productInfo } = await lookupBarcodeInfo(code)
-      const product = { ...productInfo, ...(isTyped && { category: undefined, imageUrl: undefined }) }
+      const product = { ...productInfo, ...leftOut }
       const values = form.getValues()
       // Another product may have been scanned meanwhile.
       if (values.barcode === code) change(fillFromProduct(values, product, categories.options))
