@@ -37,6 +37,9 @@ jest.mock('expo-navigation-bar', () => ({
   setVisibilityAsync: jest.fn(),
   NavigationBar: { setStyle: jest.fn() },
 }))
+// React's development build asks for the time at every component it draws. React Native's stand-in would keep a record
+// of each call.
+performance.now = Date.now
 // React Native's test environment hides Node's own.
 const { TextDecoder, TextEncoder } = require('node:util')
 Object.assign(globalThis, { TextDecoder, TextEncoder })
