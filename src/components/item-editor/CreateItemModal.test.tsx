@@ -234,6 +234,18 @@ test.each(['Item name', 'Price', 'Item description', null])(
   },
 )
 
+test.each([true, false])(
+  '"Save" right after a scan into the price stores the barcode, and the typed price (Enter has come: %s)',
+  async (isEnded) => {
+    const shop = await openShop()
+    await renderScreen(layer())
+    await fillTea()
+    scanInto('Price', '4006381333931', isEnded)
+    await save()
+    expect(await shop.read('pos_variations')).toMatchObject([{ price: 500, barcode: '4006381333931' }])
+  },
+)
+
 test("a scan into a new variation leaves the item's own barcode alone", async () => {
   await openShop()
   await renderScreen(layer())

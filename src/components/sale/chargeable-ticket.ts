@@ -1,6 +1,5 @@
 import { confirm } from '@/components/ui/confirm'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
-import { PART_PAID } from '@/services/app/cart-tickets'
 import { findTicketInTime } from '@/services/app/latest-ticket'
 import { ticketService } from '@/services/domain/ticket-service'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
@@ -71,7 +70,10 @@ export async function mayChangePartPaid(
   for (const { paid, where } of await Promise.all(tickets.map(findPartPaid))) {
     // The payment goes on as it was begun: it would collect what was split off too.
     if (paid && step === 'Split' && where === 'this') {
-      showAlert('Cannot Split', PART_PAID)
+      showAlert(
+        'Cannot Split',
+        'Part of this ticket has been paid. Press Complete Ticket to finish its split payment first.',
+      )
       return false
     }
     if (paid && !(await confirmPartPaid(step, paid, where))) return false

@@ -31,3 +31,18 @@ test.each([
   type(keys)
   expect(onScan.mock.calls.flat()).toEqual(codes)
 })
+
+test('in a browser, the Enter of a code that was begun at a sheet presses nothing beneath it', () => {
+  const page = new EventTarget()
+  Object.assign(globalThis, { document: page, HTMLInputElement: class {}, HTMLTextAreaElement: class {} })
+  const { HardwareScans: InBrowser } =
+    jest.requireActual<typeof import('./HardwareScans')>('./HardwareScans.web')
+  const type = (key: string) => Object.assign(new Event('keydown', { cancelable: true }), { key })
+
+  const { rerender } = render(<InBrowser key="sheet" onScan={jest.fn()} />)
+  page.dispatchEvent(type('4'))
+  rerender(<InBrowser key="screen" onScan={jest.fn()} />)
+  const enter = type('Enter')
+  page.dispatchEvent(enter)
+  expect(enter.defaultPrevented).toBe(true)
+})

@@ -5,13 +5,15 @@ import type { HardwareScansProps } from './HardwareScans'
 /** Keys further apart than this are not of one code. */
 const PAUSE_MS = 500
 
+// Not of one listener: a sheet that closes in the middle of a code leaves the rest, and the Enter, to the next one.
+let code = ''
+let lastKeyAt = -Infinity
+
 /** Hears a scanner while no field is being typed in, and keeps its Enter from the button that has the focus. */
 export function HardwareScans({ onScan }: HardwareScansProps) {
   const hear = useEffectEvent((code: string) => code && onScan(code))
 
   useEffect(() => {
-    let code = ''
-    let lastKeyAt = -Infinity
     const onKey = (event: KeyboardEvent) => {
       const { key, target, timeStamp } = event
       const isTyping = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement

@@ -73,7 +73,7 @@ function refuse(title: string, message: string): null {
 const operator = () => useTeamStore.getState().currentTeamMember
 const currentLocation = () => useLocationStore.getState().currentLocation
 
-export const PART_PAID = 'Part of this sale has been paid. Press Charge to finish its split payment first.'
+const PART_PAID = 'Part of this sale has been paid. Press Charge to finish its split payment first.'
 
 /** A partly paid sale is not saved: its split payment would leave the new ticket open, or added lines unpaid. */
 function isPartPaid({ items, currentTicketId }: POSCart): boolean {

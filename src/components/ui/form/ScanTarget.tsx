@@ -30,6 +30,13 @@ export const GoodsScans = ({ children }: { children: ReactNode }) => (
   <ScanContext value={goods}>{children}</ScanContext>
 )
 
+/** Takes a scanned code out of the field that was typed in last. */
+let endLastTyping = () => {}
+const noteTyping = (end: () => void) => void (endLastTyping = end)
+
+/** Call it before entries are read: a code that was scanned a moment ago is still among them. */
+export const endTyping = () => endLastTyping()
+
 type Handlers = Pick<TextInputProps, 'value' | 'onChangeText' | 'onSubmitEditing'>
 
 const NUMBER_KEYBOARDS: TextInputProps['keyboardType'][] = ['decimal-pad', 'number-pad', 'numeric']
@@ -59,17 +66,19 @@ export function useScannedField({
     latest.current?.(scan.before)
     target?.onScan(scan.code)
   }
+  const end = () => {
+    clearTimeout(timer.current)
+    if (typed.current) typed.current.isEnded = true
+    settle()
+  }
   const follow = (keys: TypedKeys | null) => {
     typed.current = keys
+    noteTyping(end)
     clearTimeout(timer.current)
     if (keys) timer.current = setTimeout(settle, keys.isEnded ? SETTLED_MS : LONGEST_GAP_MS)
   }
   // "Save" may take the field away in the middle of a scan.
-  const leave = useEffectEvent(() => {
-    clearTimeout(timer.current)
-    if (typed.current) typed.current.isEnded = true
-    settle()
-  })
+  const leave = useEffectEvent(end)
   useEffect(() => () => leave(), [])
   if (!target) return { onChangeText, onSubmitEditing }
 

@@ -7,6 +7,8 @@ import { useIsShown } from '@/hooks/useIsShown'
 import { changesBetween, type Edit } from '@/utils/changes'
 import { reasonOf } from '@/utils/errors'
 
+import { endTyping } from './ScanTarget'
+
 /** What was changed of the record that `toRecord` makes of the form's values, since the form was opened. */
 export type EditOf<Values> = <Fields extends object>(toRecord: (values: Values) => Fields) => Edit<Fields>
 
@@ -52,6 +54,7 @@ export function useFormFlow<Values extends FieldValues>(flow: FormFlow<Values>) 
 
   async function save() {
     if (step.current !== 'editing') return
+    endTyping()
     step.current = 'saving'
     setSaving(true)
     setFailure(null)
