@@ -99,6 +99,13 @@ export async function playEvening(seed: number, { isCalm = false } = {}): Promis
     await (roll(6) ? press(first) : press(first, await prepare(pick(others))))
   }
 
+  /** Nobody sells before the goods are there. On a busy machine, a first sync may end without them. */
+  async function loadCatalog(station: Station): Promise<void> {
+    await ask(station, { do: 'sync' })
+    const stocks = (await ask(station, { do: 'stock' })).result as unknown[]
+    if (stocks.length === 0) await loadCatalog(station)
+  }
+
   /** Everybody syncs until nothing waits. */
   async function closeUp(): Promise<string[]> {
     notebook.step++
@@ -134,7 +141,7 @@ export async function playEvening(seed: number, { isCalm = false } = {}): Promis
   }
 
   try {
-    await Promise.all(stations.map((station) => ask(station, { do: 'sync' })))
+    await Promise.all(stations.map(loadCatalog))
     while (notebook.step < stepCount) await takeStep()
     const stillWaiting = await closeUp()
     return { seed, story, wrongs: [...stillWaiting, ...(await check())] }
