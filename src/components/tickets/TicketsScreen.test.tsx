@@ -311,7 +311,10 @@ describe('an online order', () => {
       await assignPrinter(printer.record)
       await openOrder((id) => onlineOrderService.updateOnlineOrderStatus(id, status))
       for (const time of ['new', 'again']) {
-        if (time === 'again') await openCard('Fatma')
+        if (time === 'again') {
+          await openCard('Fatma')
+          await screen.findByText('Status: Fulfilled')
+        }
         await press('Convert To Ticket')
         expect(await answerAlert()).toMatchObject({ title: 'Ticket created' })
         await waitFor(() => expect(printer.jobs).toHaveLength(1))
