@@ -34,7 +34,7 @@ const setup = {
 process.env.NODE_OPTIONS = `${process.env.NODE_OPTIONS ?? ''} --max-old-space-size=1600`
 
 module.exports = {
-  workerIdleMemoryLimit: '1GB', // what modules and screens of earlier tests leave behind
+  workerIdleMemoryLimit: '500MB', // what modules and screens of earlier tests leave behind
   testTimeout: 600_000, // only ends tests that hang
   projects: [
     // Screens and parts of them
