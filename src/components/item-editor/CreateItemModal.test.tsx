@@ -246,6 +246,15 @@ test.each([true, false])(
   },
 )
 
+test('a price that is typed in a hurry, with "Save" right after it, is no barcode', async () => {
+  const shop = await openShop()
+  await renderScreen(layer())
+  await fillTea()
+  scanInto('Price', '150000', false)
+  await save()
+  expect(await shop.read('pos_variations')).toMatchObject([{ price: 150_000, barcode: null }])
+})
+
 test("a scan into a new variation leaves the item's own barcode alone", async () => {
   await openShop()
   await renderScreen(layer())

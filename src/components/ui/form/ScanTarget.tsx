@@ -68,7 +68,8 @@ export function useScannedField({
   }
   const end = () => {
     clearTimeout(timer.current)
-    if (typed.current) typed.current.isEnded = true
+    // Over the sale, a code needs its Enter, which cannot come any more. In a form, a price may be typed as quickly.
+    if (typed.current && target?.isForOtherThings) typed.current.isEnded = true
     settle()
   }
   const follow = (keys: TypedKeys | null) => {
