@@ -144,6 +144,7 @@ test('two taps on the last item in sight of a phone add two: no cart comes up ov
   await page.setViewportSize({ width: 390, height: 844 })
   const tarts = Array.from({ length: 15 }, (_, index) => ({ name: `Tart ${index}`, price: 500, stock: 9 }))
   await openCounter(page, [soda, ...tarts])
+  await waitForRest(itemButton(page, 'Soda'))
   const { x, y } = await centreOf(page.getByRole('tab', { name: 'Items' }))
   const lowest = await page.evaluate(
     (spot) => {
