@@ -138,6 +138,17 @@ test('period, member and department narrow the board', async () => {
   ).toHaveLength(2)
 })
 
+test('a department is shown what its categories hold', async () => {
+  const shop = await openRestaurant()
+  const { departmentId: department_id, here } = shop
+  const category_id = await shop.add('pos_categories', { ...here, name: 'Burgers', department_id })
+  const item_id = await shop.add('pos_items', { ...here, name: 'Burger', price: 5000, category_id })
+  await shop.addTicket('Counter', {}, { item_id, variation_id: null })
+  useTicketDisplaySettingsStore.getState().setDepartmentFilterIds([department_id])
+  await renderScreen(<TicketsScreen />)
+  await expectCards('Counter')
+})
+
 test('a cook who may only look ticks a line off its card; a tick that is refused is taken back', async () => {
   const shop = await openRestaurant()
   const cook = await workAs({ pos: { read: true } })

@@ -10,7 +10,7 @@ import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { usePreloadedUnits } from '@/hooks/queries/usePreloadedCatalog'
-import { grossAmountOf, lineDiscountOf } from '@/services/domain/cart/cart-line'
+import { grossAmountOf, lineDiscountOf, unitPriceOf } from '@/services/domain/cart/cart-line'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import type { CartLine } from '@/types/cart'
 import { toCents } from '@/utils/money'
@@ -145,7 +145,7 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
         currentItemDiscount={item.itemDiscount}
         // A ticket stores the amount of a discount, but not which one it was.
         currentManualDiscount={item.itemDiscount?.id ? 0 : toCents(lineDiscountOf(item)) / 100}
-        itemPrice={item.customPrice ?? item.price}
+        itemPrice={unitPriceOf(item)}
         itemQuantity={item.quantity}
         onSelectDiscount={(discount) => applyItemDiscount(id, discount)}
         onApplyManualDiscount={(amount) => applyItemManualDiscount(id, amount)}

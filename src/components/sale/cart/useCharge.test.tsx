@@ -149,6 +149,40 @@ test('a split with nothing paid does not set the amount of a changed cart', () =
   expect(collected[1]).toMatchObject({ amount: 150 })
 })
 
+test('the next customer does not pay for a sale whose customer has yet to confirm on the phone', () => {
+  useAuthStore.setState({ user: { id: 'owner' } as User })
+  const { change, collected, charge, items } = openCart()
+  charge()
+  const amount = collected[0]!.amount!
+  const cartItems = collected[0]!.cartItems!
+  savePhoneRequest({
+    gateway: 'snippe',
+    key: 'lunch',
+    request: {} as never,
+    sale: {
+      amount,
+      cartItems,
+      paymentType: 'M-Pesa',
+      paymentMethod: 'M-Pesa',
+      customerName: '',
+      phone: '255712345678',
+    },
+    saleId: saleIdOf(cartItems),
+    sentAt: Date.now(),
+    origin: currentSaleOrigin(),
+    attribution: null,
+    part: null,
+    run: 'now',
+  })
+  charge()
+  expect(alert).not.toHaveBeenCalled()
+  change(({ addItem }) => addItem(tea))
+  charge()
+  expect(alert.mock.lastCall?.[0]).toBe('Whose order is this?')
+  answerAlert('Next customer')
+  expect(collected.at(-1)).toMatchObject({ amount: 50, cartItems: items() })
+})
+
 describe('of a sale that is paid in part', () => {
   beforeEach(() => useAuthStore.setState({ user: { id: 'owner' } as User }))
   function payPart({ collected, charge }: ReturnType<typeof openCart>) {

@@ -1,6 +1,6 @@
 import { addedLinesOf, beginOtherOrder } from '@/services/app/closed-ticket'
 import type { TicketRequest } from '@/services/app/cart-tickets'
-import { findSaleId } from '@/services/app/checkout/phone-requests/sale-id'
+import { findSaleId, listOpenRequests } from '@/services/app/checkout/phone-requests/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
 import { showToast } from '@/services/domain/app-functions'
 import { linesBeyond } from '@/services/domain/cart/cart-line'
@@ -62,9 +62,9 @@ function letEmptiedTicketGo(cart: CartStore): void {
 }
 
 /**
- * A partly paid sale, or a ticket whose guests were asked to pay, stays in the cart when the payment sheet is closed.
- * Lines added since may be the next customer's. Asks, and then charges those alone while the other sale waits.
- * If there is nothing to ask, returns what `charge` returns.
+ * A partly paid sale, one that a phone was asked to pay, or a ticket whose guests were asked, stays in the cart when the
+ * payment sheet is closed. Lines added since may be the next customer's. Asks, and then charges those alone while the
+ * other sale waits. If there is nothing to ask, returns what `charge` returns.
  */
 export function settleNextCustomer(cart: CartStore, charge: () => unknown): unknown {
   letEmptiedTicketGo(cart)
@@ -74,7 +74,10 @@ export function settleNextCustomer(cart: CartStore, charge: () => unknown): unkn
   const partPaid = split?.results.length ? split : null
   const isLeft = sale.currentTicketId !== null && sale.wasAskedToPay
   const addedToTicket = () => (isLeft ? addedLinesOf(items) : [])
-  const added = partPaid ? linesBeyond(items, partPaid.ctx?.cartItems ?? []) : addedToTicket()
+  // The latest one: a phone may have been asked again after the same customer had added something.
+  const asked = sale.currentTicketId ? undefined : listOpenRequests(items).at(-1)
+  const earlier = partPaid ? (partPaid.ctx?.cartItems ?? []) : asked?.sale.cartItems
+  const added = earlier ? linesBeyond(items, earlier) : addedToTicket()
   if (added.length === 0) return charge()
   const name = currentTicketName ? `"${currentTicketName}"` : 'an earlier sale'
   const happened = partPaid

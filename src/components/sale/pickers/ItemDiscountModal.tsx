@@ -6,7 +6,7 @@ interface ItemDiscountModalProps extends DiscountChoiceProps {
   visible: boolean
   /** The preset that the line has. */
   currentItemDiscount?: CartDiscount | null
-  /** Of one unit, without options. */
+  /** Of one unit, with its options. */
   itemPrice: number
   itemQuantity: number
 }

@@ -6,6 +6,7 @@ import { appEvents } from '@/services/platform/events'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { useLocationStore } from '@/store/useLocationStore'
+import { withDescendants } from '../pos-service/category-tree'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
@@ -189,8 +190,11 @@ export function createCart() {
         if (inCart) {
           changeLine(inCart.id, (line) => rules.repriced({ ...line, quantity: line.quantity + quantity }))
         } else {
-          const { activeDepartments } = usePOSDataStore.getState()
-          const line = rules.newLine({ item, variation, quantity, modifiers }, items, activeDepartments)
+          const { activeDepartments, activeCategories } = usePOSDataStore.getState()
+          const category = withDescendants(activeCategories).find(({ id }) => id === item.category_id)
+          // An item that names no department is made where its category belongs.
+          const made = { ...item, department_id: item.department_id ?? category?.department_id }
+          const line = rules.newLine({ item: made, variation, quantity, modifiers }, items, activeDepartments)
           change([...items, ticketId ? { ...line, ticketId } : line])
         }
         return true

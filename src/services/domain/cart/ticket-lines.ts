@@ -106,9 +106,11 @@ function withCatalogRow(line: CartLine, row: CatalogRow): CartLine {
 export async function withCatalogFacts(lines: CartLine[]): Promise<CartLine[]> {
   const rows = await executeSelectQuery<CatalogRow>(
     `SELECT v.id, v.name AS variation_name, v.price, v.unit_id, v.track_stock, v.stock_quantity,
-       i.name, i.description, i.image_url, i.category_id, i.department_id, i.is_taxable,
+       i.name, i.description, i.image_url, i.category_id, i.is_taxable,
+       coalesce(i.department_id, c.department_id) AS department_id,
        i.track_stock AS item_tracks, i.stock_quantity AS item_stock
-     FROM pos_variations v JOIN pos_items i ON i.id = v.item_id WHERE v.id IN (SELECT value FROM json_each(?))`,
+     FROM pos_variations v JOIN pos_items i ON i.id = v.item_id LEFT JOIN pos_categories c ON c.id = i.category_id
+     WHERE v.id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(lines.map((line) => line.variation_id))],
   )
   return lines.map((line) => {

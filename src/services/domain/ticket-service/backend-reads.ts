@@ -47,27 +47,35 @@ export const fetchTickets = (filter: LocalFilter): Promise<Ticket[]> =>
  * Tickets and lines come in one answer. With two requests, a line that is moved between them would be on two tickets,
  * or on none. The backend answers at most a thousand lines of a ticket: more than any has.
  */
-const columns =
-  '*, lines:saved_order_items(*, pos_items(name, department_id, pos_departments(name)), pos_variations(name))'
+const department = 'department_id, pos_departments(name)'
+const columns = `*, lines:saved_order_items(*, pos_items(name, ${department}, pos_categories(${department})), pos_variations(name))`
+
+interface OfDepartment {
+  department_id: string | null
+  pos_departments: { name: string } | null
+}
 
 interface FetchedTicket extends Ticket {
   lines: (TicketLineInput & {
     id: string
     saved_order_id: string
-    pos_items: { name: string; department_id: string | null; pos_departments: { name: string } | null } | null
+    pos_items: (OfDepartment & { name: string; pos_categories: OfDepartment | null }) | null
     pos_variations: { name: string } | null
   })[]
 }
 
 function toTicketsWithItems(fetched: readonly FetchedTicket[]): TicketWithItems[] {
   const lines = fetched.flatMap((ticket) => ticket.lines)
-  const named = lines.map(({ pos_items: item, pos_variations: variation, ...line }) => ({
-    ...line,
-    item_name: item?.name,
-    variation_name: variation?.name,
-    department_id: item?.department_id,
-    department_name: item?.pos_departments?.name,
-  }))
+  const named = lines.map(({ pos_items: item, pos_variations: variation, ...line }) => {
+    const made = item?.department_id ? item : item?.pos_categories
+    return {
+      ...line,
+      item_name: item?.name,
+      variation_name: variation?.name,
+      department_id: made?.department_id,
+      department_name: made?.pos_departments?.name,
+    }
+  })
   const tickets = fetched.map(({ lines: _, ...ticket }) => ticket)
   return withLines(tickets, named, 'Unknown Item')
 }

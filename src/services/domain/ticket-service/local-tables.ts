@@ -99,8 +99,9 @@ export async function withMemberNames<Row extends Partial<Pick<TicketRecord, Mem
 
 export async function readDepartments(tx: SqliteConnection, itemIds: readonly (string | null | undefined)[]) {
   const items = await tx.all<{ id: string; departmentId: string | null; departmentName: string | null }>(
-    `SELECT item.id, item.department_id AS departmentId, department.name AS departmentName
-     FROM pos_items item LEFT JOIN pos_departments department ON department.id = item.department_id
+    `SELECT item.id, department.id AS departmentId, department.name AS departmentName
+     FROM pos_items item LEFT JOIN pos_categories category ON category.id = item.category_id
+     LEFT JOIN pos_departments department ON department.id = coalesce(item.department_id, category.department_id)
      WHERE item.id ${inList}`,
     [distinct(itemIds)],
   )

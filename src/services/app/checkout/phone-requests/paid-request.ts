@@ -7,12 +7,14 @@ import {
 } from '@/services/domain/cart/ticket-payment'
 import { nameSale } from '@/services/domain/cart/whose-payment'
 import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
+import { isRestaurantLike } from '@/services/domain/profile-service/business-profile'
 import { PAID_WHOLE } from '@/services/domain/payments/unfinished-split'
 import type { showAlert } from '@/services/platform/device/alert'
 import { queryRecords } from '@/services/platform/database/records'
 import { appEvents } from '@/services/platform/events'
 import { tellUntilRead } from '@/services/platform/unread-notices'
 import { formatMoney } from '@/store/format-currency'
+import { useAppStore } from '@/store/useAppStore'
 import {
   findSplit,
   hasPartLeft,
@@ -25,7 +27,12 @@ import { createSingleFlight } from '@/utils/single-flight'
 import { findTicketInTime } from '../../latest-ticket'
 import { endSplitOfClosedTicket, noteSecondPayment } from '../closed-elsewhere'
 import { ticketOfPayment } from '../paid-ticket'
-import { type PaymentSuccessParams, sanitizeParams } from '../payment-success-params'
+import {
+  type PaymentSuccessParams,
+  readPaymentSuccessParams,
+  sanitizeParams,
+} from '../payment-success-params'
+import { printKitchenTicket } from '../print-sale'
 import { findSplitOfRequest, findSplitOfSale } from '../split-of-sale'
 import { metadataOf, noteOf, recordPhoneSale, recordUncounted } from './request-records'
 import { orderIdOf } from './request-status'
@@ -168,6 +175,13 @@ async function payWhole(request: TraceableRequest, till: Till): Promise<void> {
   const added = linesBeyond(lines ?? [], request.sale.cartItems)
   endSaleOf(request, till, { closesSheets: !sheet })
   if (sheet) return sheet.handOver({ id, reference }, params)
+  // Nobody has seen the success screen, and its "Print Ticket". A sale that was saved as a ticket has printed then.
+  if (isRestaurantLike(useAppStore.getState().userProfile) && !findTicketIdOf(request.sale.cartItems))
+    void printKitchenTicket({
+      ...readPaymentSuccessParams(params),
+      saleId: request.saleId,
+      clientTxnId: clientTxnIdOf(reference),
+    }).catch((error) => console.error('[PhoneRequests] The kitchen has no ticket:', error))
   const rest = added.length > 0 ? ` Added since then, and still to be paid: ${await nameSale(added)}.` : ''
   await tell(till, request, 'Payment Successful', `The sale is recorded: do not charge it again.${rest}`)
 }

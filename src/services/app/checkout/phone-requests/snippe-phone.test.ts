@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 
 import { operator } from '@test/backend'
 import { anItem, aVariation } from '@test/catalog'
+import { startPrinter } from '@test/printer'
 import { type Snippe, startSnippe } from '@test/snippe-gateway'
 import { until } from '@test/until'
 
@@ -11,6 +12,7 @@ import { saleIdOf } from '@/services/domain/cart/cart-line'
 import { createCart } from '@/services/domain/cart/cart-store'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
+import { ThermalPrinterService } from '@/services/domain/printing'
 import { isSuccessfulPayment } from '@/services/domain/reports/values'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { isSyncRunNeeded } from '@/services/sync/waiting-work'
@@ -18,10 +20,14 @@ import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { appEvents } from '@/services/platform/events'
 import { clearUserScopedKeys, kvStorage } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
+import { DEFAULT_KITCHEN_PROFILE_ID } from '@/store/printer-profiles/defaults'
+import { useAppStore } from '@/store/useAppStore'
 import { useAuthStore } from '@/store/useAuthStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
+import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
+import type { BusinessProfile } from '@/types/profile'
 import type { CartLine } from '@/types/cart'
 import type { ClockSession, TeamMember } from '@/types/team'
 
@@ -335,6 +341,24 @@ test('paid late, it empties its own cart, also when the taxes were loaded meanwh
   pay()
   await checkPhoneRequests(till)
   expect(lines()).toEqual([])
+})
+
+test('paid when the cashier has left the sheet, the order reaches the kitchen all the same', async () => {
+  const printer = await startPrinter()
+  const { record } = printer
+  await ThermalPrinterService.savePrinterConnection(record)
+  usePrinterProfilesStore
+    .getState()
+    .updateProfile(DEFAULT_KITCHEN_PROFILE_ID, { enabled: true, assignedPrinterId: record.id })
+  useAppStore.setState({ userProfile: { business_type: 'Fast food' } as BusinessProfile })
+  await press(() => {
+    isShown = false
+    pay()
+  })
+  await until(async () => printer.jobs.length > 0)
+  expect(printer.jobs).toEqual([expect.stringMatching(/2 x /)])
+  useAppStore.setState({ userProfile: null })
+  await printer.switchOff()
 })
 
 test('the next customer with the same goods is asked on their own phone', async () => {
