@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
+import { MasterDetail } from '@/components/ui/screen/MasterDetail'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { Tile } from '@/components/ui/Tile'
@@ -40,8 +41,7 @@ export function CategoriesTab() {
   const [chosen, setChosen] = useState<Category | null>(null)
   const [isCreating, setCreating] = useState(false)
 
-  if (chosen) return <CategoryDetailsModal category={chosen} onClose={() => setChosen(null)} />
-  return (
+  const list = (
     <Column fill gap={0}>
       <ScreenHeader
         title="Categories"
@@ -70,6 +70,8 @@ export function CategoriesTab() {
       <CreateCategoryModal isVisible={isCreating} onClose={() => setCreating(false)} />
     </Column>
   )
+  const details = chosen && <CategoryDetailsModal category={chosen} onClose={() => setChosen(null)} />
+  return <MasterDetail alwaysCovers master={list} detail={details} />
 }
 
 interface CategoryCardProps {

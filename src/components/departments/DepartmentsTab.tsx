@@ -5,6 +5,7 @@ import { Avatar } from '@/components/ui/Avatar'
 import { Button } from '@/components/ui/Button'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
+import { MasterDetail } from '@/components/ui/screen/MasterDetail'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
@@ -41,8 +42,7 @@ export function DepartmentsTab() {
   const [chosen, setChosen] = useState<Department | null>(null)
   const [isCreating, setCreating] = useState(false)
 
-  if (chosen) return <DepartmentDetailsModal department={chosen} onClose={() => setChosen(null)} />
-  return (
+  const list = (
     <Column fill gap={0}>
       <ScreenHeader
         title="Departments"
@@ -71,6 +71,8 @@ export function DepartmentsTab() {
       {isCreating && <CreateDepartmentModal onClose={() => setCreating(false)} />}
     </Column>
   )
+  const details = chosen && <DepartmentDetailsModal department={chosen} onClose={() => setChosen(null)} />
+  return <MasterDetail alwaysCovers master={list} detail={details} />
 }
 
 interface DepartmentCardProps {

@@ -1,12 +1,32 @@
 import { ticketService } from '@/services/domain/ticket-service'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
+import { queryKeys } from '@/services/platform/query-keys'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
-import type { SplitTicketInput } from '@/types/ticket'
+import { useCurrentLocation } from '@/store/useLocationStore'
+import type { SplitTicketInput, TicketSaveInput } from '@/types/ticket'
 import { reasonOf } from '@/utils/errors'
 
+import { invalidate } from './tickets/cache'
 import { showDeviceTickets } from './tickets/device-lists'
 import { useWrite } from './useWrite'
+
+const { tickets } = queryKeys
+
+/** For a ticket that is stored already: the lists show it at once. */
+export const useCreateTicketMutation = () =>
+  useWrite({ write: async (ticket: TicketSaveInput) => ticket, onDone: () => void showDeviceTickets() })
+
+export const useUpdateTicketMutation = useCreateTicketMutation
+
+export function useTicketCacheInvalidation() {
+  const currentId = useCurrentLocation()?.id
+  return {
+    invalidateTicketQueries: () => invalidate(tickets.lists(), tickets.stats(currentId)),
+    invalidateTicketsByLocation: (locationId: string) =>
+      invalidate(tickets.byStatus('active', locationId), tickets.byStatus('completed', locationId)),
+  }
+}
 
 export function useMergeTickets() {
   return useWrite({

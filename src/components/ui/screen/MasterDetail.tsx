@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { StyleSheet, View } from 'react-native'
+import { Platform, StyleSheet, View } from 'react-native'
 
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { usePalette } from '@/hooks/theme/usePalette'
@@ -15,6 +15,8 @@ interface MasterDetailProps {
   /** Not needed by a screen that uses this on tablets only. */
   onCloseDetail?: () => void
   masterWidth?: number
+  /** The detail covers the list on a tablet, too. */
+  alwaysCovers?: boolean
 }
 
 /** Side by side on a tablet. On a phone the detail covers the list, which keeps its search and its place. */
@@ -24,10 +26,11 @@ export function MasterDetail({
   placeholder,
   onCloseDetail,
   masterWidth = 340,
+  alwaysCovers = false,
 }: MasterDetailProps) {
   const { borderColor, background } = usePalette()
-  const isTablet = useIsTablet()
-  const isCovered = !isTablet && Boolean(detail)
+  const isBeside = useIsTablet() && !alwaysCovers
+  const isCovered = !isBeside && Boolean(detail)
 
   return (
     <View style={styles.both}>
@@ -36,15 +39,15 @@ export function MasterDetail({
       <View
         aria-hidden={isCovered}
         style={
-          isTablet
+          isBeside
             ? [styles.side, { width: masterWidth, borderColor }]
             : [styles.fill, isCovered && styles.covered]
         }
       >
         {master}
       </View>
-      {(isTablet || isCovered) && (
-        <View style={[isTablet ? styles.fill : StyleSheet.absoluteFill, { backgroundColor: background }]}>
+      {(isBeside || isCovered) && (
+        <View style={[isBeside ? styles.fill : StyleSheet.absoluteFill, { backgroundColor: background }]}>
           {detail || <View style={styles.placeholder}>{placeholder}</View>}
         </View>
       )}
@@ -56,6 +59,7 @@ const styles = StyleSheet.create({
   both: { flex: 1, flexDirection: 'row' },
   side: { maxWidth: '45%', borderRightWidth: 1 },
   fill: { flex: 1, minWidth: 0 },
-  covered: { opacity: 0 },
+  // In a browser the Tab key would else lead into the covered list.
+  covered: { opacity: 0, ...(Platform.OS === 'web' && { visibility: 'hidden' }) },
   placeholder: { flex: 1, justifyContent: 'center' },
 })

@@ -83,10 +83,24 @@ test.each([
   { why: 'refused', answer: { status: 401 } },
   { why: 'answered without a token', answer: { body: { Key: 'k' } } },
   { why: 'answered with no JSON', answer: { body: '<html>' } },
-  { why: 'cut off', answer: 'drop' },
-] as const)('a token request that is $why fails the payment, and the next asks again', async ({ answer }) => {
+])("where a token request is $why, the account's credentials serve for a minute", async ({ answer }) => {
+  const start = Date.now()
+  const now = jest.spyOn(Date, 'now').mockReturnValue(start)
   const { token } = gateway.answers
   gateway.answers.token = () => answer
+  await collect()
+  gateway.answers.token = token
+  now.mockReturnValue(start + 60_000)
+  await collect()
+  expect(gateway.sent('pay').map(({ headers }) => [headers.authorization, headers.signature])).toEqual([
+    [`Bearer ${Buffer.from('duka:sîri').toString('base64')}`, signed(10, 'sîri')],
+    ['Bearer token-1', signed(10, 'key-1')],
+  ])
+})
+
+test('a token request that is cut off fails the payment, and the next asks again', async () => {
+  const { token } = gateway.answers
+  gateway.answers.token = () => 'drop'
   expect(await collect()).toEqual({ success: false, error: expect.any(String) })
   expect(gateway.sent('pay')).toEqual([])
   gateway.answers.token = token

@@ -27,6 +27,8 @@ export interface PrintHooks {
   onTrouble?: (error: PrinterError) => void
   /** How long to wait for it then. */
   holdFor?: number
+  /** How often to look for a network printer that does not answer: it may be asleep. */
+  tries?: number
 }
 
 /** Keeps what a printer says until somebody asks for it. */

@@ -21,3 +21,5 @@ export const isUnclear = (error: unknown): boolean =>
   error instanceof PrinterError && error.kind === 'unclear'
 
 export const isBusy = (error: unknown): boolean => error instanceof PrinterError && error.kind === 'busy'
+
+export const isAbsent = (error: unknown): boolean => error instanceof PrinterError && error.kind === 'absent'

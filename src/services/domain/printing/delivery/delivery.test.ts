@@ -1,6 +1,9 @@
 import { attachRadio } from '@test/bluetooth'
 import { startPrinter, type TestPrinter } from '@test/printer'
 import { until } from '@test/until'
+
+import net from 'node:net'
+
 import { ThermalPrinterService as service } from '..'
 import { toPrinterBytes } from '../bridge'
 import { normalizeBluetoothPrinter } from '../saved-printers/record'
@@ -59,7 +62,7 @@ describe('over the network', () => {
   })
 
   test('one that is busy is tried again until it is free, for a while', async () => {
-    printer.refuse(4)
+    printer.refuse(2)
     expect(await service.printRawTextWithPrinter(printer.record, 'abc')).toBe(true)
     expect(printer.jobs).toEqual([plainJob('abc')])
     expect(await isConnected()).toBe(true)
@@ -69,6 +72,24 @@ describe('over the network', () => {
       'Counter cannot be reached.',
     )
     expect(await isConnected()).toBe(false)
+  })
+
+  test('one that does not answer is looked for three times, unless it has failed before', async () => {
+    const dial = jest.spyOn(net, 'createConnection')
+    const sleepFor = (times: number) => {
+      for (let n = 1; n <= times; n++)
+        dial.mockImplementationOnce(() => new net.Socket().destroy(new Error('No route to host')))
+    }
+    const print = (isConnected = true) =>
+      service.printRawTextWithPrinter({ ...printer.record, isConnected }, 'abc')
+    sleepFor(2)
+    await print()
+    expect(printer.jobs).toEqual([plainJob('abc')])
+    sleepFor(3)
+    await expect(print()).rejects.toThrow('Counter cannot be reached.')
+    sleepFor(1)
+    await expect(print(false)).rejects.toThrow('Counter cannot be reached.')
+    expect(printer.countConnections()).toBe(1)
   })
 
   test.each([

@@ -19,7 +19,7 @@ import {
 } from '../bridge/conversation'
 import { preparePayloadForPrinter } from './paper-feed'
 import { patience, startClock } from '../bridge/patience'
-import { isBusy, PrinterError, PrintWithdrawn } from '../bridge/printer-error'
+import { isAbsent, isBusy, PrinterError, PrintWithdrawn } from '../bridge/printer-error'
 
 /** By the printer's id, since the start of the app. */
 const habits = new Map<string, PrinterHabits>()
@@ -38,14 +38,14 @@ const retryWait = (failures: number) =>
   Math.min(patience.poll * 2 ** (failures - 1), 4000) + Math.floor(Math.random() * 300)
 
 /** Stores the outcome as the printer's status. */
-async function whileBusy(printerId: string, print: () => Promise<void>): Promise<void> {
+async function whileBusy(printerId: string, print: () => Promise<void>, tries = 1): Promise<void> {
   const elapsed = startClock()
   for (let attempt = 1; ; attempt++) {
     try {
       await print()
       return await updatePrinterStatus(printerId, true)
     } catch (error) {
-      if (isBusy(error) && elapsed() < patience.busy) {
+      if (isBusy(error) ? elapsed() < patience.busy : isAbsent(error) && attempt < tries) {
         await pause(retryWait(attempt))
         continue
       }
@@ -101,7 +101,9 @@ export async function printNetworkEscpos(
     throw new Error('Network printer IP address and port are required.')
   const payload = preparePayloadForPrinter(printer, text)
   const config = getPrinterConfig(printer, overrides)
-  await whileBusy(printer.id, () => printTcp(printer, payload, config, hooks))
+  // One that has failed before is probably off.
+  const tries = printer.isConnected ? hooks?.tries : 1
+  await whileBusy(printer.id, () => printTcp(printer, payload, config, hooks), tries)
 }
 
 // Bluetooth
