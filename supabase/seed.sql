@@ -159,12 +159,14 @@ join public.pos_categories category on category.name = menu.category
 join public.pos_units on pos_units.name = 'Per Item'
 group by menu.item, category.id, pos_units.id;
 
+-- Variations are shown in the order of their creation.
 insert into public.pos_variations (
-  item_id, location_id, unit_id, name, price, cost_price, cost_mode, track_stock, stock_quantity, barcode, is_default
+  item_id, location_id, unit_id, name, price, cost_price, cost_mode, track_stock, stock_quantity, barcode, is_default,
+  created_at
 )
 select item.id, item.location_id, item.unit_id, menu.variation, menu.price, menu.cost_price, 'manual_override',
   menu.stock is not null, coalesce(menu.stock, 0), menu.barcode,
-  menu.position = min(menu.position) over (partition by item.id)
+  menu.position = min(menu.position) over (partition by item.id), now() + menu.position * interval '1 millisecond'
 from menu join public.pos_items item on item.name = menu.item
 order by menu.position;
 

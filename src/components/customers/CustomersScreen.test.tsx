@@ -46,7 +46,7 @@ test('a customer is created, searched, edited and shown with visits and spend', 
   await fill('Search customers', 'neema m')
   await press('Neema Mushi, +254 722 915')
   await screen.findByText('Cash · 0 items')
-  await screen.findByText('mobile · 0 items · Paid Twice')
+  await screen.findByText('Mobile · 0 items · Paid Twice')
   expect(screen.getAllByText(/4,500/)).toHaveLength(2)
 
   await press('Edit Customer')

@@ -234,7 +234,7 @@ test('a backend without the views has no failure, and no all-clear either', asyn
 
   await waitFor(() => expect(screen.queryAllByText('Not available yet.').length).toBe(3))
   expect(screen.getAllByText('N/A')).toHaveLength(3)
-  expect(screen.getByText('0 issues require attention before closing.')).toBeTruthy()
+  await screen.findByText('0 issues require attention before closing.')
 })
 
 test('drift whose names cannot be read shows the start of the id', async () => {

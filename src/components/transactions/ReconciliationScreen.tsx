@@ -14,7 +14,7 @@ import { DriftRow, DuplicateRow, formatTime, PaymentRow } from './reconciliation
 
 export function ReconciliationScreen() {
   const { unsent, unattributed, duplicates, drift, silent, silentElsewhere, ...review } = useReconciliation()
-  const { issueCount, isClear, mayLackSales, isRefreshing, refresh } = review
+  const { issueCount, isChecking, isClear, mayLackSales, isRefreshing, refresh } = review
   const here = useCurrentPlaceName()
   const locations = useLocations()
   const nameOf = (locationId: string | null) => {
@@ -29,7 +29,8 @@ export function ReconciliationScreen() {
       actions={<IconButton icon="refresh" label="Refresh" disabled={isRefreshing} onPress={refresh} />}
     >
       <Page refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={() => void refresh()} />}>
-        {!isClear && (
+        {isChecking && <Notice text="Checking..." />}
+        {!isChecking && !isClear && (
           <Notice
             tone="danger"
             icon="warning"

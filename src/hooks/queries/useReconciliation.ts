@@ -67,6 +67,8 @@ export function useReconciliation() {
     /** Those of other locations, which close on their own. */
     silentElsewhere: silent.rows.filter(isElsewhere),
     issueCount,
+    /** Nothing is found so far. */
+    isChecking: issueCount === 0 && [...checks, silent].some(({ status }) => status === 'loading'),
     isClear: issueCount === 0 && silent.status !== 'loading' && checks.every(({ status }) => status === 'ok'),
     /** A silent register may have sales that no check can find. */
     mayLackSales: !silent.rows.every(isElsewhere) || silent.error !== null,

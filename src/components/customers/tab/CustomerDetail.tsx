@@ -11,6 +11,7 @@ import { useCustomerActivity } from '@/hooks/queries/useCustomers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import type { Customer } from '@/services/domain/customer-service/records'
 import { isSuccessfulPayment } from '@/services/domain/reports/values'
+import { capitalized } from '@/utils/names'
 
 import { getCustomerFullName, getCustomerInitials } from '../customer-texts'
 import { PurchaseList } from '../PurchaseList'
@@ -66,7 +67,7 @@ export function CustomerDetail({ customer, online, onEdit, onBack }: CustomerDet
           limit={6}
           describe={(purchase) => {
             const { payment_method, payment_status, item_count } = purchase
-            const text = `${payment_method ?? 'Payment'} · ${item_count} items`
+            const text = `${capitalized(payment_method ?? 'Payment')} · ${item_count} items`
             // Without its status, a failed or doubled payment would pass for a purchase.
             return isSuccessfulPayment(purchase) ? text : `${text} · ${payment_status}`
           }}

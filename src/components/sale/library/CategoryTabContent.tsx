@@ -1,10 +1,12 @@
 import type { FlashListRef } from '@shopify/flash-list'
+import { router } from 'expo-router'
 import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 
 import { EmptyState } from '@/components/ui/EmptyState'
 import { usePreloadedItems } from '@/hooks/queries/usePreloadedCatalog'
 import { useFreshState } from '@/hooks/useFreshState'
 import { usePOSCart } from '@/hooks/usePOSCart'
+import { useCanCreateInventory } from '@/store/useTeamStore'
 import type { CatalogItem } from '@/types/catalog'
 
 import { useNewSale } from '../useNewSale'
@@ -59,10 +61,16 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   useNewSale(showTop)
 
   const isEmpty = !isLoading && items.length === 0
+  const canAdd = useCanCreateInventory() && data.length === 0
   return (
     <>
       {isEmpty ? (
-        <EmptyState iconName="cube-outline" {...emptyTexts(filter)} />
+        <EmptyState
+          iconName="cube-outline"
+          {...emptyTexts(filter)}
+          actionLabel={canAdd ? 'Add Your First Item' : undefined}
+          onAction={() => router.navigate('/(auth)/(tabs)/items')}
+        />
       ) : (
         <ItemList
           listRef={list}

@@ -3,6 +3,7 @@ import { Button } from '@/components/ui/Button'
 import type { GlyphName } from '@/components/ui/glyph'
 import { Label } from '@/components/ui/Label'
 import { Column } from '@/components/ui/layout'
+import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { useCanEditTickets, useCanVoidTickets } from '@/store/useTeamStore'
 import type { Ticket } from '@/types/ticket'
 
@@ -17,8 +18,14 @@ interface TicketActionsProps {
   handlers: Record<Action, () => unknown>
 }
 
+/** On phones it stands below the order, always in sight. */
+export const CompleteButton = ({ refusal, handlers }: Omit<TicketActionsProps, 'ticket'>) => (
+  <Button icon="checkmark-circle" label="Complete Ticket" disabled={refusal} onPress={handlers.complete} />
+)
+
 /** Only the buttons that the operator's role allows. */
 export function TicketActions({ ticket, refusal, handlers }: TicketActionsProps) {
+  const isTablet = useIsTablet()
   const canEdit = useCanEditTickets()
   const canVoid = useCanVoidTickets()
   if (ticket.status === 'completed')
@@ -38,12 +45,7 @@ export function TicketActions({ ticket, refusal, handlers }: TicketActionsProps)
   const canMove = canEdit && canRestructure(ticket)
   return (
     <Column gap="sm">
-      <Button
-        icon="checkmark-circle"
-        label="Complete Ticket"
-        disabled={refusal}
-        onPress={handlers.complete}
-      />
+      {isTablet && <CompleteButton {...{ refusal, handlers }} />}
       {canEdit &&
         button('update', 'Add Items', ticket.bill_print_count > 0 ? 'lock-closed' : 'add-circle-outline')}
       {button('bill', 'Print Bill', 'receipt-outline')}

@@ -21,7 +21,7 @@ import { SplitTicketModal } from '../dialogs/SplitTicketModal'
 import { VoidTicketReasonModal } from '../dialogs/VoidTicketReasonModal'
 import { handlePrintBillDirect, handlePrintKitchenTicket } from '../printing/print-ticket'
 import { hideDetail } from './selection'
-import { TicketActions } from './TicketActions'
+import { CompleteButton, TicketActions } from './TicketActions'
 import { TicketFacts } from './TicketFacts'
 import { useTicketChanges } from './useTicketChanges'
 import { useTicketCharge } from './useTicketCharge'
@@ -43,7 +43,9 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
   const { refusal, handleCompleteTicket } = useTicketCharge(onCollect)
   const changes = useTicketChanges(ticket, authorize)
   const [opened, setDialog] = useState<'merge' | 'split' | 'void' | null>(null)
-  const dialog = findClosureNotice(ticket) ? null : opened
+  const closure = findClosureNotice(ticket)
+  const isOpen = ticket.status !== 'completed' && !closure
+  const dialog = closure ? null : opened
   const closeDialog = () => setDialog(null)
   const beginAttempt = useWanted()
   function openDialog(next: typeof opened) {
@@ -62,31 +64,32 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
     if (source && (await changes.handleConfirmMerge(source))) closeDialog()
   }
 
+  const handlers = {
+    complete: () => handleCompleteTicket(ticket, beginAttempt()),
+    update: changes.handleUpdateTicket,
+    bill: () =>
+      authorize('bill_print', ticket).then((leave) => leave && handlePrintBillDirect(ticket, leave)),
+    ticket: () =>
+      authorize('ticket_print', ticket).then((leave) => leave && handlePrintKitchenTicket(ticket, leave)),
+    merge: () => openDialog('merge'),
+    split: () => openDialog('split'),
+    void: handleVoidTicket,
+  }
   const actions = (
     <Section title="Ticket Actions">
-      <TicketActions
-        ticket={ticket}
-        refusal={refusal}
-        handlers={{
-          complete: () => handleCompleteTicket(ticket, beginAttempt()),
-          update: changes.handleUpdateTicket,
-          bill: () =>
-            authorize('bill_print', ticket).then((leave) => leave && handlePrintBillDirect(ticket, leave)),
-          ticket: () =>
-            authorize('ticket_print', ticket).then(
-              (leave) => leave && handlePrintKitchenTicket(ticket, leave),
-            ),
-          merge: () => openDialog('merge'),
-          split: () => openDialog('split'),
-          void: handleVoidTicket,
-        }}
-      />
+      <TicketActions {...{ ticket, refusal, handlers }} />
     </Section>
   )
 
   return (
     <>
-      <CenteredModalSheet visible size="wide" title="Ticket Details" onClose={() => hideDetail()}>
+      <CenteredModalSheet
+        visible
+        size="wide"
+        title="Ticket Details"
+        onClose={() => hideDetail()}
+        footer={!isTablet && isOpen && <CompleteButton {...{ refusal, handlers }} />}
+      >
         <View style={styles.sides}>
           <View style={styles.facts}>
             <Page>

@@ -5,11 +5,12 @@ import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { usePaymentParts } from '@/hooks/queries/useTransactions'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import type { TransactionPart, TransactionRecord } from '@/types/transaction'
+import { capitalized } from '@/utils/names'
 
 import { getIconForMethod, getIconForPayment } from './payment-glyphs'
 
 export const methodNameOf = (part: TransactionPart): string =>
-  part.network_name || part.payment_method || part.method || 'Payment'
+  capitalized(part.network_name || part.payment_method || part.method || 'Payment')
 
 export const receiptNumberOf = (reference: string): string => `Receipt #${reference.slice(-4) || 'XXXX'}`
 
@@ -22,7 +23,7 @@ export function PaymentMethods({ payment }: { payment: TransactionRecord }) {
       <Section rows title="PAYMENT METHODS">
         <SettingRow
           icon={getIconForPayment(payment)}
-          title={payment.payment_method || 'Cash'}
+          title={capitalized(payment.payment_method || 'Cash')}
           value={formatMoney(payment.amount)}
         />
       </Section>
