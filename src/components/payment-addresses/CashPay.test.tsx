@@ -53,8 +53,10 @@ test('lines of any source are recorded, once, with their stock and their ticket'
   expect(handedOver(router)).not.toHaveProperty('pending')
   await flushInventoryMovementsBestEffort()
   expect(await readStock(cartItems[0]!.variation_id!)).toBe(8)
-  await ticketSyncService.syncPendingTickets()
-  expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }])
+  await waitFor(async () => {
+    await ticketSyncService.syncPendingTickets()
+    expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }])
+  })
   expect([findPaymentContext(id), playedSounds]).toEqual([null, ['success']])
 })
 

@@ -87,8 +87,10 @@ test('each further "Pay Now" repeats only what has failed: one sale, one accepte
     },
   ])
   expect(sales[0].team_member_id).toBe(waiter.id)
-  await ticketSyncService.syncPendingTickets()
-  expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }])
+  await waitFor(async () => {
+    await ticketSyncService.syncPendingTickets()
+    expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }])
+  })
   expect(gateway.requests).toHaveLength(2)
   expect(gateway.requests[1]!.json).toEqual({
     api_source: 'QUENDARIX',

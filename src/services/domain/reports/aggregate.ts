@@ -81,6 +81,7 @@ export async function processDataForFilters(
   rows: ReportRows,
   audience: Omit<ReportAudience, 'userId'>,
   now = backendNow(),
+  chartStart = filter.startDate,
 ): Promise<ReportFigures> {
   const { items, variations, expenses } = rows
   const { totals, itemGross, countedPayments, grossPayments, netLines } = await countSales(
@@ -126,7 +127,7 @@ export async function processDataForFilters(
       calculateTeamMemberSales(grossPayments, rows.teamMembers, audience.locationId),
     ),
     netSalesChart: await afterTouches(() =>
-      createNetChartDataFromPayments(grossPayments, period, filter.startDate, filter.endDate),
+      createNetChartDataFromPayments(grossPayments, period, chartStart, filter.endDate),
     ),
     expenseSummary,
     expensesByCategory: calculateExpensesByCategory(expenses, filter),

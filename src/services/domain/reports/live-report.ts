@@ -89,7 +89,9 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
     const found = await source.findRowsFor(filter, signal, (progress) => store.setState({ progress }))
     if (!found || signal.aborted) return
     const { rows, sold } = found
-    const local = await processDataForFilters(filter, sold.sales, rows, audience)
+    // Days whose sales are not loaded would stand in the chart as days without any.
+    const chartStart = new Date(Math.max(sold.from, filter.startDate.getTime()))
+    const local = await processDataForFilters(filter, sold.sales, rows, audience, backendNow(), chartStart)
     function publish(row: UnifiedSalesReport | null) {
       if (signal.aborted) return
       const figures = row ? withBackendTotals(local, row) : local

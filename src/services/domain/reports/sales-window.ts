@@ -10,7 +10,7 @@ import { fetchSalesMarks, groupByDay, listChangedDays, type SalesMarks, spansOf 
 const PAGE_SIZE = 500
 
 /** What a cheap tablet can hold and sum up. */
-const MOST_SALES = 20_000
+const MOST_SALES = 60_000
 
 /** Every sale of an audience between two times (epoch milliseconds, both included), newest first. */
 export interface SalesWindow {
