@@ -1,3 +1,4 @@
+import { departmentIdOf } from '@/services/domain/shared/item-department'
 import type { CatalogItem } from '@/types/catalog'
 import { getItemSearchText, normalizeItemSearchQuery } from '@/utils/item-search'
 
@@ -23,8 +24,8 @@ export function indexItems(
   { categoryIdToDept, shelfOf }: Pick<CategoryLevels, 'categoryIdToDept' | 'shelfOf'>,
   enforcedDepartmentId: string | null,
 ): ItemIndex {
-  const isSold = ({ department_id, category_id }: CatalogItem) =>
-    (department_id ?? categoryIdToDept.get(category_id ?? '') ?? null) === enforcedDepartmentId
+  const isSold = (item: CatalogItem) =>
+    departmentIdOf(item, (id) => categoryIdToDept.get(id)) === enforcedDepartmentId
   const all = enforcedDepartmentId ? items.filter(isSold) : items
 
   const byCategory = new Map<string, CatalogItem[]>()

@@ -6,7 +6,6 @@ import { appEvents } from '@/services/platform/events'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { useLocationStore } from '@/store/useLocationStore'
-import { withDescendants } from '../pos-service/category-tree'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
@@ -15,6 +14,8 @@ import type { CatalogItem, Discount, ItemVariation } from '@/types/catalog'
 import { isEqualJson } from '@/utils/is-equal-json'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
 
+import { findCategory } from '../pos-service/category-tree'
+import { departmentIdOf } from '../shared/item-department'
 import { clearCartCheckpoint } from './cart-checkpoint'
 import * as rules from './cart-line'
 import { discountAmountOf, noTaxes, subtotalOf, type TaxRules, totalsOf, withoutTaxes } from './cart-totals'
@@ -191,9 +192,8 @@ export function createCart() {
           changeLine(inCart.id, (line) => rules.repriced({ ...line, quantity: line.quantity + quantity }))
         } else {
           const { activeDepartments, activeCategories } = usePOSDataStore.getState()
-          const category = withDescendants(activeCategories).find(({ id }) => id === item.category_id)
-          // An item that names no department is made where its category belongs.
-          const made = { ...item, department_id: item.department_id ?? category?.department_id }
+          const ofCategory = (id: string) => findCategory(activeCategories, id)?.department_id
+          const made = { ...item, department_id: departmentIdOf(item, ofCategory) }
           const line = rules.newLine({ item: made, variation, quantity, modifiers }, items, activeDepartments)
           change([...items, ticketId ? { ...line, ticketId } : line])
         }

@@ -1,6 +1,7 @@
 import type { PaidLines } from '@/services/domain/ticket-service/completion'
 import { lineNamesOf, toLineRows } from '@/services/domain/ticket-service/records'
 import { executeSelectQuery } from '@/services/platform/database/engine'
+import { itemDepartmentId } from '@/services/platform/database/item-department'
 import { randomUUID } from '@/services/platform/device/random'
 import type { CartLine, TicketLineSnapshot } from '@/types/cart'
 import type { TicketLine } from '@/types/ticket'
@@ -106,10 +107,9 @@ function withCatalogRow(line: CartLine, row: CatalogRow): CartLine {
 export async function withCatalogFacts(lines: CartLine[]): Promise<CartLine[]> {
   const rows = await executeSelectQuery<CatalogRow>(
     `SELECT v.id, v.name AS variation_name, v.price, v.unit_id, v.track_stock, v.stock_quantity,
-       i.name, i.description, i.image_url, i.category_id, i.is_taxable,
-       coalesce(i.department_id, c.department_id) AS department_id,
-       i.track_stock AS item_tracks, i.stock_quantity AS item_stock
-     FROM pos_variations v JOIN pos_items i ON i.id = v.item_id LEFT JOIN pos_categories c ON c.id = i.category_id
+       item.name, item.description, item.image_url, item.category_id, item.is_taxable,
+       ${itemDepartmentId} AS department_id, item.track_stock AS item_tracks, item.stock_quantity AS item_stock
+     FROM pos_variations v JOIN pos_items item ON item.id = v.item_id
      WHERE v.id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(lines.map((line) => line.variation_id))],
   )

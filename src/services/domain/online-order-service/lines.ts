@@ -1,6 +1,7 @@
 import { z } from 'zod'
 
 import { forIdsInTurn } from '@/services/domain/shared/backend-reads'
+import { departmentColumns, departmentOf } from '@/services/domain/shared/item-department'
 import { supabase } from '@/services/platform/supabase'
 import type { OnlineOrder, OnlineOrderLineItem, OnlineOrderPrintItem } from '@/types/online-order'
 
@@ -40,11 +41,7 @@ export async function resolveVariations(order: OnlineOrder, ownerId: string): Pr
 async function fetchDepartments(order: OnlineOrder) {
   try {
     const answers = await forIdsInTurn(itemIdsOf(order), (ids) =>
-      supabase
-        .from('pos_items')
-        .select('id, department:pos_departments(id, name)')
-        .in('id', ids)
-        .throwOnError(),
+      supabase.from('pos_items').select(`id, ${departmentColumns}`).in('id', ids).throwOnError(),
     )
     return answers.flatMap(({ data }) => data)
   } catch (error) {
@@ -55,7 +52,7 @@ async function fetchDepartments(order: OnlineOrder) {
 
 /** Never fails: the kitchen can do without the departments. */
 export async function buildPrintItemsForOnlineOrder(order: OnlineOrder): Promise<OnlineOrderPrintItem[]> {
-  const departments = new Map((await fetchDepartments(order)).map((item) => [item.id, item.department]))
+  const departments = new Map((await fetchDepartments(order)).map((item) => [item.id, departmentOf(item)]))
   return order.line_items.map((line) => ({
     name: line.name || 'Item',
     quantity: line.quantity,

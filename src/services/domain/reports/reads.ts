@@ -15,6 +15,7 @@ import { fullName } from '@/utils/names'
 
 import { expenseService } from '../expense-service'
 import { readAll } from '../shared/backend-reads'
+import { departmentIdOf } from '../shared/item-department'
 
 // What a report reads besides the sales. A failure is thrown: it must not pass for a shop without any.
 
@@ -40,12 +41,12 @@ async function fetchCatalog({ userId, locationId }: ReportAudience): Promise<Rep
     ),
     readAll(() => supabase.from('pos_departments').select('id, name, location_id').match(own)),
   ])
-  const departmentOf = new Map(categories.map(({ id, department_id }) => [id, department_id]))
+  const categoriesById = byId(categories)
   return {
     items: byId(
       items.map((item) => ({
         ...item,
-        department_id: item.department_id ?? departmentOf.get(item.category_id ?? '') ?? null,
+        department_id: departmentIdOf(item, (id) => categoriesById.get(id)?.department_id),
       })),
     ),
     variations: byId(variations as (ReportVariation & { id: string })[]),

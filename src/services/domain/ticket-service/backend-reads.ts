@@ -1,6 +1,11 @@
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { forIdsInTurn, readAll } from '@/services/domain/shared/backend-reads'
 import { anyContains, quoted } from '@/services/domain/shared/filter-values'
+import {
+  departmentColumns,
+  departmentOf,
+  type WithDepartments,
+} from '@/services/domain/shared/item-department'
 import { supabase } from '@/services/platform/supabase'
 import type { Ticket, TicketLineInput, TicketWithItems } from '@/types/ticket'
 
@@ -47,19 +52,13 @@ export const fetchTickets = (filter: LocalFilter): Promise<Ticket[]> =>
  * Tickets and lines come in one answer. With two requests, a line that is moved between them would be on two tickets,
  * or on none. The backend answers at most a thousand lines of a ticket: more than any has.
  */
-const department = 'department_id, pos_departments(name)'
-const columns = `*, lines:saved_order_items(*, pos_items(name, ${department}, pos_categories(${department})), pos_variations(name))`
-
-interface OfDepartment {
-  department_id: string | null
-  pos_departments: { name: string } | null
-}
+const columns = `*, lines:saved_order_items(*, pos_items(name, ${departmentColumns}), pos_variations(name))`
 
 interface FetchedTicket extends Ticket {
   lines: (TicketLineInput & {
     id: string
     saved_order_id: string
-    pos_items: (OfDepartment & { name: string; pos_categories: OfDepartment | null }) | null
+    pos_items: (WithDepartments & { name: string }) | null
     pos_variations: { name: string } | null
   })[]
 }
@@ -67,13 +66,13 @@ interface FetchedTicket extends Ticket {
 function toTicketsWithItems(fetched: readonly FetchedTicket[]): TicketWithItems[] {
   const lines = fetched.flatMap((ticket) => ticket.lines)
   const named = lines.map(({ pos_items: item, pos_variations: variation, ...line }) => {
-    const made = item?.department_id ? item : item?.pos_categories
+    const department = item && departmentOf(item)
     return {
       ...line,
       item_name: item?.name,
       variation_name: variation?.name,
-      department_id: made?.department_id,
-      department_name: made?.pos_departments?.name,
+      department_id: department?.id,
+      department_name: department?.name,
     }
   })
   const tickets = fetched.map(({ lines: _, ...ticket }) => ticket)

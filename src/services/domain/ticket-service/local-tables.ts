@@ -1,4 +1,5 @@
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { itemDepartmentId } from '@/services/platform/database/item-department'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import type { TicketLineRow, TicketListFilter, TicketRecord } from '@/types/ticket'
@@ -100,8 +101,7 @@ export async function withMemberNames<Row extends Partial<Pick<TicketRecord, Mem
 export async function readDepartments(tx: SqliteConnection, itemIds: readonly (string | null | undefined)[]) {
   const items = await tx.all<{ id: string; departmentId: string | null; departmentName: string | null }>(
     `SELECT item.id, department.id AS departmentId, department.name AS departmentName
-     FROM pos_items item LEFT JOIN pos_categories category ON category.id = item.category_id
-     LEFT JOIN pos_departments department ON department.id = coalesce(item.department_id, category.department_id)
+     FROM pos_items item LEFT JOIN pos_departments department ON department.id = ${itemDepartmentId}
      WHERE item.id ${inList}`,
     [distinct(itemIds)],
   )

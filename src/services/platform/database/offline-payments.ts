@@ -1,5 +1,6 @@
 import type { SqliteConnection } from '../device/sqlite-driver'
 import { ensureDatabaseReady, executeSelectQuery, persistDebugLog } from './engine'
+import { itemDepartmentId } from './item-department'
 import { insertRows, type Row } from './rows'
 import { writeTransaction } from './transaction'
 
@@ -59,7 +60,8 @@ export interface NamedPaymentItem extends Row {
 export async function getPaymentItemsByPaymentId(paymentId: number | string): Promise<NamedPaymentItem[]> {
   const items = await executeSelectQuery<NamedPaymentItem>(
     `SELECT line.*, item.name AS itemName, variation.name AS variationName,
-       item.image_url AS itemImage, item.tile_color AS itemTileColor, item.department_id
+       item.image_url AS itemImage, item.tile_color AS itemTileColor,
+       ${itemDepartmentId} AS department_id
      FROM payment_items line
      LEFT JOIN pos_items item ON item.id = line.item_id
      LEFT JOIN pos_variations variation ON variation.id = line.variation_id
