@@ -3627,6 +3627,12 @@ export type Database = {
         }
         Returns: { net_sales: number | null; discounts: number | null; gross_sales: number | null; tax_collected: number | null; cogs: number | null; transaction_count: number | null; payment_channels: Json | null }[]
       }
+      is_username_free: {
+        Args: {
+          p_username: string
+        }
+        Returns: boolean
+      }
       merge_tickets: {
         Args: {
           p_target_id: string

@@ -173,6 +173,7 @@ test.each([
   ['get_assigned_shift_for_today', { p_team_member_id: null }],
   ['update_overdue_expenses', {}],
   ['get_pos_server_time', {}],
+  ['is_username_free', { p_username: '' }],
   ['begin_transaction', {}],
 ])('%s asks for a session', async (name, args) => {
   expect((await anonymous().rpc(name, args)).error?.code).toBe('42501')

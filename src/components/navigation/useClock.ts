@@ -8,6 +8,7 @@ import { subscribeToClockChanges } from '@/services/app/feeds/clock'
 import { leaveIfEndedElsewhere } from '@/services/domain/team-service/clock-in'
 import { OWN_CLOCK_OUT_NOTE } from '@/services/domain/team-service/closed-elsewhere'
 import { teamService } from '@/services/domain/team-service'
+import { askBriefly } from '@/services/domain/team-service/patience'
 import { ticketService } from '@/services/domain/ticket-service'
 import { notifyPosActivity } from '@/services/platform/pos-activity'
 import {
@@ -22,17 +23,13 @@ import {
   useTeamSessionReadiness,
   useTeamStore,
 } from '@/store/useTeamStore'
-import { withTimeLimit } from '@/utils/time'
-
-/** A clock-out waits at most this long for the open orders: the next operator is already at the register. */
-const OPEN_ORDERS_LIMIT_MS = 4000
 
 async function hasOpenOrders(memberId: string): Promise<boolean> {
   try {
     const find = (isOnline?: boolean) =>
       ticketService.getTicketsForTeamMember(memberId, 'active', null, isOnline)
-    // Without an answer in time, the orders on this device.
-    const orders = await withTimeLimit(find(), OPEN_ORDERS_LIMIT_MS, () => find(false))
+    // Without an answer in time, the orders on this device: the next operator is already at the register.
+    const orders = await askBriefly('Open orders', find).catch(() => find(false))
     return orders.length > 0
   } catch (error) {
     console.warn('[TabLayout] Failed to check open orders before clock-out:', error)

@@ -4,7 +4,8 @@ import { Text } from 'react-native'
 import { TabLayout } from '@/components/navigation/TabLayout'
 import { ticketService } from '@/services/domain/ticket-service'
 import { queryClient } from '@/services/platform/query-client'
-import { queryKeys } from '@/services/platform/query-keys'
+import { queryKeys, teamQueryKeys } from '@/services/platform/query-keys'
+import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
@@ -13,6 +14,7 @@ import { answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderRoutes, renderScreen } from '@test/render-screen'
 import { hire, signInToShop, workAs } from '@test/shop'
+import { until } from '@test/until'
 
 import { ShiftHandOverModal } from './ShiftHandOverModal'
 
@@ -45,7 +47,7 @@ test('after a partial failure another try moves and logs only the rest of what w
   await press(/Table 2/, 'checkbox')
   await fill('Note (optional)', ' Birthday ')
 
-  await failNext(shop.userId, 'PATCH', 'saved_orders')
+  await failNext(shop.userId, 'PATCH', 'saved_orders', 400)
   await press('Hand over 2 orders')
   await screen.findByText('1 of 2 handed over — 1 failed, please retry')
   expect(onClose).not.toHaveBeenCalled()
@@ -168,6 +170,16 @@ describe('at the clock button', () => {
     expect(operatorId()).toBe(ada.id)
   })
 
+  test('the sheet gives way to the idle lock', async () => {
+    await adaHasOrders()
+    await openRegister()
+    await press('Clock Out')
+    await screen.findByText('Shift Hand Over')
+    act(() => usePosRuntimePolicyStore.getState().lockTerminal('idle'))
+    await waitFor(() => expect(screen.queryAllByText('Shift Hand Over').length).toBe(0))
+    act(() => usePosRuntimePolicyStore.getState().unlockTerminal())
+  })
+
   test.each(['skipped', 'refused', 'unanswered'])('%s, it clocks out and hands nothing over', async (how) => {
     const { shop } = await adaHasOrders()
     // Before any ticket is read: the register would offer those that it has read.
@@ -206,12 +218,28 @@ describe('at the clock button', () => {
     expect(operatorId()).toBe(ada.id)
   })
 
-  test('the sheet gives way to the idle lock', async () => {
-    await adaHasOrders()
+  test('over a dead line the orders go to another member and their waiter leaves', async () => {
+    const { shop, ada, ben } = await adaHasOrders()
+    await ticketService.getTicketsForTeamMember(ada.id, 'active')
     await openRegister()
+    // The staff was last listed an hour ago.
+    queryClient.removeQueries({ queryKey: teamQueryKeys.members() })
+    const line = jest.spyOn(globalThis, 'fetch').mockReturnValue(new Promise<never>(() => {}))
     await press('Clock Out')
-    await screen.findByText('Shift Hand Over')
-    act(() => usePosRuntimePolicyStore.getState().lockTerminal('idle'))
-    await waitFor(() => expect(screen.queryAllByText('Shift Hand Over').length).toBe(0))
+    await press('Ben', 'radio')
+    await press('Hand over 3 orders')
+    const unanswered = queryClient.isFetching({
+      queryKey: queryKeys.tickets.byAssignee(ada.id, shop.locationId),
+    })
+    await screen.findByText('Enter passcode')
+    expect(operatorId()).toBeUndefined()
+    // None of this has waited until the register gave up the backend.
+    expect(unanswered).toBe(1)
+
+    line.mockRestore()
+    await until(async () => {
+      await ticketSyncService.syncPendingTickets()
+      return (await shop.read('saved_orders', { assigned_to: ben.id })).length === 3
+    })
   })
 })

@@ -10,7 +10,7 @@ import { Section } from '@/components/ui/screen/Section'
 import { useTeamMembers } from '@/hooks/queries/useTeam'
 import { useTransferOpenOrders } from '@/hooks/queries/useTicketWrites'
 import { showToast } from '@/services/domain/app-functions'
-import { useCanViewAllTickets, useCurrentTeamMember } from '@/store/useTeamStore'
+import { useCanViewAllTickets, useCurrentTeamMember, useTeamStore } from '@/store/useTeamStore'
 import { counted } from '@/utils/counted'
 import { formatTeamMemberName } from '@/utils/names'
 
@@ -37,6 +37,7 @@ function HandOver({ onClose, sourceMemberId, onComplete, allowSkip, onSkip }: Ha
   const operator = useCurrentTeamMember()
   const canViewAll = useCanViewAllTickets()
   const team = useTeamMembers()
+  const knownMembers = useTeamStore(({ teamMembers }) => teamMembers)
   const transfer = useTransferOpenOrders()
   const [giverId, setGiverId] = useState(sourceMemberId ?? operator?.id ?? null)
   const [receiverId, setReceiverId] = useState<string | null>(null)
@@ -45,7 +46,7 @@ function HandOver({ onClose, sourceMemberId, onComplete, allowSkip, onSkip }: Ha
   // Closed by the operator. The idle lock hides the sheet too, but then the operator still wants to leave.
   const wasClosed = useRef(false)
 
-  const members = team.data?.filter((member) => member.is_active) ?? []
+  const members = (team.data ?? knownMembers).filter((member) => member.is_active)
   const others = members.filter(({ id }) => id !== giverId)
   const giver = members.find(({ id }) => id === giverId) ?? operator
   const receiver = others.find(({ id }) => id === receiverId)

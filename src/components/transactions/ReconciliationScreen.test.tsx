@@ -89,7 +89,7 @@ test('is not called safe while a register is silent whose sales may be missing, 
   await add('Old tablet', 3 * 24 * 60)
   await renderScreen(<ReconciliationScreen />)
   await screen.findByText(
-    /^Garden phone has not been online since .* What it sold since then is not here yet\.$/,
+    /^Garden phone has not been online since .* If it has sold anything since then, that is not here yet\.$/,
   )
   await waitFor(() => expect(screen.queryAllByText('All clear').length).toBe(3))
   expect(screen.getAllByText(/has not been online since/)).toHaveLength(1)

@@ -54,7 +54,7 @@ export function ReconciliationScreen() {
           <Notice
             key={id}
             tone="warning"
-            text={`${device_name || 'A register'} has not been online since ${formatTime(last_seen_at)}. What it sold since then is not here yet.`}
+            text={`${device_name || 'A register'} has not been online since ${formatTime(last_seen_at)}. If it has sold anything since then, that is not here yet.`}
           />
         ))}
         {(unsent.rows.length > 0 || unsent.error !== null) && (

@@ -3,6 +3,7 @@ import { Button } from '@/components/ui/Button'
 import { Label } from '@/components/ui/Label'
 import { LoadFailed, Waiting } from '@/components/ui/list/QueryView'
 import { Section } from '@/components/ui/screen/Section'
+import { useIsOnline } from '@/hooks/useIsOnline'
 import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
 import { counted } from '@/utils/counted'
 
@@ -10,10 +11,11 @@ import type { useOrderSelection } from './useOrderSelection'
 
 export function OpenOrders({ selection }: { selection: ReturnType<typeof useOrderSelection> }) {
   const { query, isWaiting, orders, selectedIds, isAllSelected, toggle, toggleAll } = selection
+  const isOnline = useIsOnline()
 
   if (orders.length === 0) {
     // No "0" before the orders are read: it would make somebody skip the hand-over.
-    const isRead = !isWaiting && !query.isError
+    const isRead = isOnline && !isWaiting && !query.isError
     return (
       <Section title={isRead ? 'Open orders (0)' : 'Open orders'}>
         {isRead ? (

@@ -1,6 +1,7 @@
 import { toggled } from '@/components/ui/form/choice'
-import { useOpenOrdersForMember } from '@/hooks/queries/useTickets'
+import { useOpenOrdersForMember, useTicketsOnDevice } from '@/hooks/queries/useTickets'
 import { useFreshState } from '@/hooks/useFreshState'
+import { isOrderOf } from '@/services/domain/ticket-service/records'
 
 const NONE: readonly string[] = []
 const START = { untickedIds: NONE, handedOverIds: NONE }
@@ -12,8 +13,11 @@ export function useOrderSelection(giverId: string | null) {
 
   // What is cached from an earlier time may be somebody else's by now.
   const isWaiting = query.isFetching && !query.isFetchedAfterMount
+  // Over a dead line the answer takes 20 seconds.
+  const ticketsHere = useTicketsOnDevice('active', null, isWaiting).data
+  const known = isWaiting ? ticketsHere?.filter(isOrderOf(giverId)) : query.data
   // Until the list is read again it still holds those that were handed over, and another try must not move them again.
-  const orders = isWaiting ? [] : (query.data ?? []).filter(({ id }) => !handedOverIds.includes(id))
+  const orders = (known ?? []).filter(({ id }) => !handedOverIds.includes(id))
   const listedIds = orders.map(({ id }) => id)
   const selectedIds = listedIds.filter((id) => !untickedIds.includes(id))
   const isAllSelected = selectedIds.length === listedIds.length

@@ -7,7 +7,13 @@ import { getAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platfor
 import { supabase } from '@/services/platform/supabase'
 
 import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
-import { getProfile, initializeNewUser, type ProfileChanges, updateProfile } from './index'
+import {
+  checkUsernameAvailability,
+  getProfile,
+  initializeNewUser,
+  type ProfileChanges,
+  updateProfile,
+} from './index'
 
 const shop = {
   username: 'Asha',
@@ -88,6 +94,17 @@ test('a change that the backend refuses is a failure, and does not stay', async 
   expect(await updateProfile(user, { username })).toBeNull()
   goOffline()
   expect(await getProfile(user)).toMatchObject(shop)
+})
+
+test('a username is free while no profile has exactly it, and only if the backend can tell', async () => {
+  const other = await signUpOwner()
+  const [own, theirs] = [`Asha ${user}`, `Neema ${other.userId}`]
+  await changeElsewhere({ username: own })
+  await other.client.from('profiles').update({ username: theirs }).eq('id', other.userId).throwOnError()
+  const asked = [own, theirs, theirs.toLowerCase(), ` ${theirs}`]
+  expect(await Promise.all(asked.map(checkUsernameAvailability))).toEqual([false, false, true, true])
+  goOffline()
+  expect(await checkUsernameAvailability(theirs.toLowerCase())).toBe(false)
 })
 
 test('a new business gets its units, and the offline sign-in its profile', async () => {

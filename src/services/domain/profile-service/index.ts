@@ -147,6 +147,13 @@ export async function getProfile(userId?: string | null): Promise<BusinessProfil
   }
 }
 
+/** Exactly this name. The caller's own counts as taken, and so does any name while the backend cannot tell. */
+export async function checkUsernameAvailability(username: string): Promise<boolean> {
+  const { data, error } = await supabase.rpc('is_username_free', { p_username: username })
+  if (error) console.error('Error checking username:', error)
+  return data === true
+}
+
 // Writing
 
 /** Null when the change could not be saved anywhere, or the backend refused it. */

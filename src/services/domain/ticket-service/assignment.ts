@@ -21,17 +21,17 @@ export const assignTicket = logged(
   ) => {
     const location_id = getCurrentLocationId()
     const assignment = { assigned_to: assignedTo || null, ...(location_id && { location_id }) }
-    if ((await changeTicket(ticketId, { ...assignment, updated_at: nextWriteTime() })) === 'device')
-      return true
-    // The backend fills in the signed-in account and the time.
-    const { error } = await supabase.from('ticket_assignments').insert({
-      ...assignment,
-      ticket_id: ticketId,
-      assigned_from: assignedFrom || null,
-      assigned_by: assignedBy || null,
-      notes: notes || null,
+    await changeTicket(ticketId, { ...assignment, updated_at: nextWriteTime() }, async () => {
+      // The backend fills in the signed-in account and the time.
+      const { error } = await supabase.from('ticket_assignments').insert({
+        ...assignment,
+        ticket_id: ticketId,
+        assigned_from: assignedFrom || null,
+        assigned_by: assignedBy || null,
+        notes: notes || null,
+      })
+      if (error) console.warn('Failed to log ticket assignment:', error)
     })
-    if (error) console.warn('Failed to log ticket assignment:', error)
     return true
   },
 )

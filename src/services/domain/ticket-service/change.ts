@@ -21,9 +21,10 @@ import { outbox } from './local-tables'
 import { toLineRecord } from './line-records'
 import { cacheBundles, noteAccepted, patchCachedTicket } from './read-cache'
 import { closedTicketError, isClosedStatus } from './records'
-import { saveThenSend } from './save-then-send'
+import { BRIEF_PATIENCE_MS, saveThenSend } from './save-then-send'
 
-// A change of a ticket's fields goes to the backend. Offline, or while an earlier change waits, it goes to the outbox.
+// A change of a ticket's fields is made on this device, then on the backend. Offline, or while an earlier change waits,
+// it waits too.
 
 type Changes = Partial<TicketRecord>
 
@@ -40,6 +41,11 @@ async function closeOnDevice(
   const change = { ticket: { ...changes, id: ticket.id }, loaded: items, items }
   await logTicketChange(tx, 'close', [ticket.id], change, changes.updated_at ?? ticket.updated_at, changeId)
 }
+
+const keepOnDevice = (tx: SqliteConnection, copy: TicketBundle, changes: Changes, id?: string) =>
+  isClosing(changes)
+    ? closeOnDevice(tx, copy, changes, id)
+    : keepChange(tx, copy, { ...copy, ticket: { ...copy.ticket, ...changes } }, { id })
 
 /** False, with nothing written, when the change is for the backend. */
 export async function changeOnDevice(
@@ -81,16 +87,6 @@ async function closeOnBackend(id: string, changes: Changes): Promise<void> {
   })
 }
 
-/** Without an answer, a ticket that is on this device is closed here, and the change is sent later. */
-async function closeThenSend(id: string, changes: Changes): Promise<void> {
-  const copy = await writeTransaction((tx) => findDeviceCopy(tx, id))
-  const send = () => closeOnBackend(id, changes)
-  if (!copy) return send()
-  const changeId = randomUUID()
-  const save = () => writeTransaction((tx) => closeOnDevice(tx, copy, changes, changeId))
-  await saveThenSend({ changeId, ticketIds: [id], save, send })
-}
-
 export async function changeOnBackend(id: string, changes: Changes): Promise<void> {
   if (isClosing(changes)) return closeOnBackend(id, changes)
   const update = supabase.from('saved_orders').update(changes).eq('id', id)
@@ -113,18 +109,29 @@ async function repeatOnDevice(tx: SqliteConnection, id: string, changes: Changes
     await updateRow(tx, outbox.tickets, id, { ...changes, sync_status: 'synced' })
 }
 
-/** Returns where the change went. */
-export async function changeTicket(id: string, changes: Changes): Promise<'device' | 'backend'> {
+/** Without an answer, a ticket that is on this device is changed here, and the change is sent later. */
+async function changeThenSend(id: string, changes: Changes, send: () => Promise<void>): Promise<void> {
+  const copy = await writeTransaction((tx) => findDeviceCopy(tx, id))
+  if (!copy) return send()
+  const changeId = randomUUID()
+  const save = () => writeTransaction((tx) => keepOnDevice(tx, copy, changes, changeId))
+  const patienceMs = isClosing(changes) ? undefined : BRIEF_PATIENCE_MS
+  await saveThenSend({ changeId, ticketIds: [id], save, send, patienceMs })
+}
+
+/** `onAccepted` runs only when the change has gone straight to the backend. */
+export async function changeTicket(
+  id: string,
+  changes: Changes,
+  onAccepted?: () => Promise<void>,
+): Promise<void> {
   const { status } = changes
   if (status && (await writeTransaction((tx) => findPendingStatus(tx, id))) === 'completed') {
-    assertStaysCompleted(status)
-    return 'device'
+    return assertStaysCompleted(status)
   }
   const isChangedHere = await changeOnDevice(id, async (tx, copy) => {
     if (status && copy.ticket.status === 'completed') return assertStaysCompleted(status)
-    if (isClosing(changes)) return closeOnDevice(tx, copy, changes)
-    return keepChange(tx, copy, { ...copy, ticket: { ...copy.ticket, ...changes } })
+    return keepOnDevice(tx, copy, changes)
   })
-  if (!isChangedHere) await (isClosing(changes) ? closeThenSend : changeOnBackend)(id, changes)
-  return isChangedHere ? 'device' : 'backend'
+  if (!isChangedHere) await changeThenSend(id, changes, () => changeOnBackend(id, changes).then(onAccepted))
 }

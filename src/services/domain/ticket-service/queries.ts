@@ -8,6 +8,7 @@ import { fetchTicketsCacheFirst } from './lists'
 import type { LocalFilter } from './local-tables'
 import { logged } from './logged'
 import { listPendingTickets } from './offline-reads'
+import { isOrderOf } from './records'
 
 // Tickets without their lines. Offline, some of these functions answer only what waits to be sent, and others fail.
 
@@ -16,13 +17,13 @@ type Optional = string | null | undefined
 const listTickets = async (filter: LocalFilter): Promise<Ticket[]> =>
   (await mayBeOnline()) ? fetchTickets(filter) : listPendingTickets(filter)
 
-/** Tickets assigned to the member, or created by them and assigned to nobody. Offline too, as on the tickets tab. */
+/** Offline too, as on the tickets tab. */
 export const getTicketsForTeamMember = logged(
   'Error fetching tickets for team member:',
   async (memberId: string, status?: TicketStatus, locationId?: Optional, isOnline?: boolean) => {
     if (!memberId) return []
     const tickets = await fetchTicketsCacheFirst(await requireUserId(), { status, locationId }, isOnline)
-    return tickets.filter(({ assigned_to, created_by }) => (assigned_to || created_by) === memberId)
+    return tickets.filter(isOrderOf(memberId))
   },
 )
 

@@ -36,6 +36,12 @@ export const closedTicketError = (status: string, wanted: string): Error =>
     `Ticket is already ${toStoredStatus(status)} and cannot be ${isVoidedStatus(wanted) ? 'voided' : 'reopened'}`,
   )
 
+/** Whether a ticket is assigned to the member, or was created by them and is assigned to nobody. */
+export const isOrderOf =
+  (memberId: string | null) =>
+  ({ assigned_to, created_by }: Pick<Ticket, 'assigned_to' | 'created_by'>): boolean =>
+    (assigned_to || created_by) === memberId
+
 // Modifiers
 
 export function serializeModifiers(value: unknown): string {

@@ -26,6 +26,9 @@ interface SavedChange<Saved, Answer> {
 /** A waiter waits for an order at most 8 seconds: one for the look at the table before, the rest for the save. */
 const SAVE_PATIENCE_MS = 7000
 
+/** For what is hardly ever refused, such as a new order: over a slow line, the waiter goes on to the next table. */
+export const BRIEF_PATIENCE_MS = 1000
+
 /**
  * Saves a change on this device, then sends it. Without an answer, the ticket sync sends it again: the backend makes a
  * change only once for an id. Fails only when the backend refuses, which takes the change back here. A refusal that comes

@@ -39,7 +39,7 @@ import {
   toLineRows,
   toStoredStatus,
 } from './records'
-import { saveThenSend } from './save-then-send'
+import { BRIEF_PATIENCE_MS, saveThenSend } from './save-then-send'
 
 // On the backend
 
@@ -222,9 +222,6 @@ export const updateTicketLocalFirst = (input: TicketSaveInput) => saveAndRequest
 
 // For the cart: on the backend if it answers, else on this device. Null when the ticket waits to be sent.
 
-/** A new order is hardly ever refused: over a slow line, the waiter goes on to the next table. */
-const NEW_ORDER_PATIENCE_MS = 1000
-
 function sendSave(input: TicketSaveInput, isUpdate: boolean, onSaved?: () => void) {
   const changeId = input.changeId ?? randomUUID()
   const change = { ...input, changeId }
@@ -235,7 +232,7 @@ function sendSave(input: TicketSaveInput, isUpdate: boolean, onSaved?: () => voi
     send: () => requestSave(change),
     bundlesOf,
     onSaved,
-    patienceMs: isUpdate ? undefined : NEW_ORDER_PATIENCE_MS,
+    patienceMs: isUpdate ? undefined : BRIEF_PATIENCE_MS,
   })
 }
 

@@ -3,7 +3,6 @@ import { changeElsewhere, readBackendTicket, setUpTicketShop } from '@test/ticke
 import { randomUUID } from 'node:crypto'
 
 import { failNext, goOffline } from '@test/owner-session'
-import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 
 import { ticketService } from './index'
 
@@ -95,16 +94,20 @@ test('online, a ticket whose copy waits is changed in the copy', async () => {
   expect(await listIds()).toEqual([])
 })
 
-test('a row is marked as synced only after the backend has accepted the change', async () => {
-  const input = await openTicket()
-  await ticketService.saveTicketLocalFirst(input)
-  await safeExecuteQuery("UPDATE saved_orders SET sync_status = 'conflict'")
-  const readRows = () => executeSelectQuery('SELECT status, sync_status FROM saved_orders')
-  await failNext(shop.userId, 'PATCH', 'saved_orders')
-  await expect(ticketService.scheduleTicket(input.id)).rejects.toBeDefined()
-  expect(await readRows()).toEqual([{ status: 'active', sync_status: 'conflict' }])
-  await ticketService.scheduleTicket(input.id)
-  expect(await readRows()).toEqual([{ status: 'scheduled', sync_status: 'synced' }])
+test.each([
+  { failure: 400, why: 'refused', isKept: false },
+  { failure: 403, why: 'refused by the platform before the backend has seen it', isKept: true },
+  { failure: 'drop', why: 'not answered', isKept: true },
+] as const)('a change that is $why stays on the device: $isKept', async ({ failure, isKept }) => {
+  const { id } = await openTicket()
+  await failNext(shop.userId, 'PATCH', 'saved_orders', failure)
+  const scheduling = ticketService.scheduleTicket(id)
+  await (isKept ? scheduling : expect(scheduling).rejects.toBeDefined())
+  expect(await readBackendTicket(id)).toMatchObject({ status: 'active' })
+  expect(await ticketService.getOfflineTicketById(id)).toMatchObject({
+    status: isKept ? 'scheduled' : 'active',
+  })
+  expect(await ticketService.hasPendingLocalTicket(id)).toBe(isKept)
 })
 
 test('assignments on the backend are logged, and stand when the log fails', async () => {
