@@ -1,6 +1,9 @@
 import { expect, test } from '@playwright/test'
 
+import { openTab } from './new-business'
 import { itemButton, openShop, signIn } from './shop'
+import { openStockedShop } from './stocked-shop'
+import { tap, tapButton } from './till'
 
 test('the whole catalog is loaded before the register opens, and is there the next day without a backend', async ({
   page,
@@ -51,4 +54,33 @@ test('a price changed elsewhere is on the screen within seconds, also after a st
   await expect(itemButton(page, 'Chai')).toContainText('1,600')
   await setPrice(1700)
   await expect(itemButton(page, 'Chai')).toContainText('1,700')
+})
+
+test('who closes a category or a department is where they were in the list', async ({ page }) => {
+  const { office, location_id, openRegister } = await openStockedShop(page, [])
+  const shelves = Array.from({ length: 50 }, (_, index) => ({ name: `Shelf ${index + 11}`, location_id }))
+  for (const table of ['pos_categories', 'pos_departments'])
+    await office.from(table).insert(shelves).throwOnError()
+  await openRegister()
+  await openTab(page, 'Items')
+
+  for (const list of ['Categories', 'Departments']) {
+    await openTab(page, list)
+    await page.getByRole('button', { name: /^Shelf 12, / }).hover()
+    const shelf = page.getByRole('button', { name: /^Shelf 40, / })
+    await expect(async () => {
+      await page.mouse.wheel(0, 300)
+      await expect(shelf).toBeInViewport({ timeout: 500 })
+    }).toPass()
+    await shelf.scrollIntoViewIfNeeded()
+    const place = await shelf.boundingBox()
+
+    await tap(shelf)
+    await page.getByRole('textbox', { name: /^Search items/ }).fill('soap')
+    // Neither Tab nor a screen reader finds it.
+    await expect(shelf).toBeHidden()
+    await tapButton(page, 'Go back')
+    await expect(shelf).toBeInViewport()
+    expect(await shelf.boundingBox()).toEqual(place)
+  }
 })

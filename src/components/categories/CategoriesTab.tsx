@@ -57,7 +57,8 @@ export function CategoriesTab() {
         keyOf={({ id }) => id}
         search={{
           placeholder: 'Search Categories',
-          value: searchQuery,
+          // What is searched for in the details must not move the list beneath them.
+          value: chosen ? '' : searchQuery,
           onChange: setSearchQuery,
           textsOf,
           noMatch: NO_MATCH,

@@ -58,7 +58,8 @@ export function DepartmentsTab() {
         keyOf={({ id }) => id}
         search={{
           placeholder: 'Search Departments',
-          value: searchQuery,
+          // What is searched for in the details must not move the list beneath them.
+          value: chosen ? '' : searchQuery,
           onChange: setSearchQuery,
           textsOf,
           noMatch: NO_MATCH,

@@ -16,7 +16,6 @@ import { flushInventoryMovementsBestEffort } from '@/services/domain/payments/st
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { printedPages } from '@/services/platform/device/print.node'
 import { playedSounds } from '@/services/platform/device/sound.node'
-import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
@@ -53,10 +52,7 @@ test('lines of any source are recorded, once, with their stock and their ticket'
   expect(handedOver(router)).not.toHaveProperty('pending')
   await flushInventoryMovementsBestEffort()
   expect(await readStock(cartItems[0]!.variation_id!)).toBe(8)
-  await waitFor(async () => {
-    await ticketSyncService.syncPendingTickets()
-    expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }])
-  })
+  await waitFor(async () => expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }]))
   expect([findPaymentContext(id), playedSounds]).toEqual([null, ['success']])
 })
 

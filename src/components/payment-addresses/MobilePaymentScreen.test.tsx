@@ -11,7 +11,6 @@ import { act, screen, waitFor } from '@testing-library/react-native'
 import { settings } from '@/constants/settings'
 import { generateHash } from '@/services/domain/payments/payment-record'
 import { flushInventoryMovementsBestEffort } from '@/services/domain/payments/stock'
-import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import type { CartLine } from '@/types/cart'
 
 import { MobilePaymentScreen } from './MobilePaymentScreen'
@@ -87,10 +86,7 @@ test('each further "Pay Now" repeats only what has failed: one sale, one accepte
     },
   ])
   expect(sales[0].team_member_id).toBe(waiter.id)
-  await waitFor(async () => {
-    await ticketSyncService.syncPendingTickets()
-    expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }])
-  })
+  await waitFor(async () => expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }]))
   expect(gateway.requests).toHaveLength(2)
   expect(gateway.requests[1]!.json).toEqual({
     api_source: 'QUENDARIX',

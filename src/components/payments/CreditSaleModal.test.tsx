@@ -5,8 +5,6 @@ import { type Shop, signInToShop } from '@test/shop'
 import { handedOver, ringUp, stockedLines } from '@test/soda-cart'
 import { screen, waitFor } from '@testing-library/react-native'
 
-import { ticketSyncService } from '@/services/sync/ticket-sync-service'
-
 import { CreditSaleModal } from './CreditSaleModal'
 import { CustomerSelectionModal } from './CustomerSelectionModal'
 
@@ -55,10 +53,7 @@ test('a part is paid by a picked customer: the sale, its balance, its ticket and
   expect(await shop.read('payments')).toMatchObject([
     { api_source: 'CREDIT_SALE', payment_status: 'partial', customer_id: asha, provider_metadata },
   ])
-  await waitFor(async () => {
-    await ticketSyncService.syncPendingTickets()
-    expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }])
-  })
+  await waitFor(async () => expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }]))
   expect(cart.getState().items).toEqual([])
 })
 

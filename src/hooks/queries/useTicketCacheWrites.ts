@@ -13,9 +13,15 @@ import { useWrite } from './useWrite'
 
 const { tickets } = queryKeys
 
-/** For a ticket that is stored already: the lists show it at once. */
+interface StoredTicket extends Partial<TicketSaveInput> {
+  ticketId: string
+  createdByName?: string | null
+  assignedToName?: string | null
+}
+
+/** For a ticket that this device has just stored: when this ends, the lists show it. The answer is the input. */
 export const useCreateTicketMutation = () =>
-  useWrite({ write: async (ticket: TicketSaveInput) => ticket, onDone: () => void showDeviceTickets() })
+  useWrite({ write: (ticket: StoredTicket) => showDeviceTickets().then(() => ticket) })
 
 export const useUpdateTicketMutation = useCreateTicketMutation
 

@@ -1,17 +1,24 @@
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
-import { useIsOnline } from '@/hooks/useIsOnline'
-import { syncPendingData } from '@/services/app/recovery/pending-sync'
+import { syncAndCatchUp } from '@/services/app/sync-and-catch-up'
+import { onNetworkChange } from '@/services/platform/device/network-state'
+import { isOnlineState } from '@/services/platform/online'
 
-/** Sends what waits on this device when the screen opens, and whenever the network returns. */
+/** Syncs when the screen opens and at every change of the network, while there is one. */
 export function useSyncOnReconnect(enabled = true) {
   const { user } = useAuth()
-  const isOnline = useIsOnline()
   const userId = enabled ? user?.id : undefined
-  useEffect(() => {
-    if (userId && isOnline) void syncPendingData(userId).catch(() => undefined)
-  }, [userId, isOnline])
+  const isRunning = useRef(false)
 
-  return { syncData: async () => (userId ? syncPendingData(userId) : false) }
+  /** False when it could not begin. */
+  async function syncData(): Promise<boolean> {
+    if (!userId || isRunning.current) return false
+    isRunning.current = true
+    return syncAndCatchUp(userId).finally(() => void (isRunning.current = false))
+  }
+
+  const sync = useEffectEvent(() => void syncData().catch(() => undefined))
+  useEffect(() => (userId ? onNetworkChange((state) => isOnlineState(state) && sync()) : undefined), [userId])
+  return { syncData }
 }

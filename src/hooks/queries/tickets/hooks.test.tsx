@@ -1,11 +1,16 @@
 import { randomUUID } from 'node:crypto'
 
-import { QueryClientProvider } from '@tanstack/react-query'
+import { QueryClientProvider, type QueryKey } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
 import { showDeviceTickets } from '@/hooks/queries/tickets/device-lists'
-import { useMergeTickets, useSplitTicket } from '@/hooks/queries/useTicketCacheWrites'
+import {
+  useCreateTicketMutation,
+  useMergeTickets,
+  useSplitTicket,
+  useTicketCacheInvalidation,
+} from '@/hooks/queries/useTicketCacheWrites'
 import {
   useSearchTickets,
   useTicket,
@@ -23,6 +28,7 @@ import { broadcastTicketCreated } from '@/services/domain/kds-push-service'
 import { ticketService } from '@/services/domain/ticket-service'
 import { NetworkProvider } from '@/services/platform/network-handler'
 import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
 import { anonymous } from '@test/backend'
@@ -182,13 +188,43 @@ describe('live lists', () => {
   })
 
   test('over a slow line, a ticket saved here is listed before the backend answers', async () => {
-    const { names } = await holdOpenTickets()
+    const { names, other: show } = await holdOpenTickets(useCreateTicketMutation)
     const reads = holdAnswers('tickets_with_team_info')
-    await ticketService.saveTicketLocalFirst(anInput({ ticketName: 'New' }))
-    await act(showDeviceTickets)
+    const { id: ticketId, ...input } = anInput({ ticketName: 'New' })
+    await ticketService.saveTicketLocalFirst({ id: ticketId, ...input })
+    const stored = { ticketId, ...input }
+    expect(await act(() => show().mutateAsync(stored))).toBe(stored)
     expect(names()).toEqual(['New'])
     reads.release()
     await waitFor(() => expect(queryClient.isFetching()).toBe(0))
+  })
+
+  test('what is out of date are the lists, and the counts of this location', async () => {
+    const { result } = renderHook(useTicketCacheInvalidation, { wrapper })
+    const { lists, byStatus, stats, detail } = queryKeys.tickets
+    const here = shop.locationId
+    const keys = {
+      active: [...byStatus('active', here), null, null],
+      completed: byStatus('completed', here),
+      scheduled: byStatus('scheduled', here),
+      elsewhere: byStatus('active', 'elsewhere'),
+      search: [...lists(), { search: 'terr' }],
+      counts: [...stats(here), 'owner'],
+      'counts elsewhere': stats('elsewhere'),
+      detail: detail('a'),
+    }
+    const outdatedBy = (invalidate: () => void) => {
+      for (const key of Object.values(keys)) queryClient.setQueryData(key, [])
+      invalidate()
+      const isOutdated = ([, key]: [string, QueryKey]) => queryClient.getQueryState(key)!.isInvalidated
+      return Object.entries(keys)
+        .filter(isOutdated)
+        .map(([name]) => name)
+        .join()
+    }
+    const { invalidateTicketQueries, invalidateTicketsByLocation } = result.current
+    expect(outdatedBy(() => invalidateTicketsByLocation(here))).toBe('active,completed')
+    expect(outdatedBy(invalidateTicketQueries)).toBe('active,completed,scheduled,elsewhere,search,counts')
   })
 
   test('the lists of other periods stay while the device stands in for the backend', async () => {

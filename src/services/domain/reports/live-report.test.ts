@@ -5,7 +5,9 @@ import { type Shop, signInToShop } from '@test/shop'
 import { loadReport, ownerAudience, ringUpTradingDay, tradingDay } from '@test/trading-day'
 import { sellElsewhere } from '@test/transactions'
 import { until } from '@test/until'
+import { addDays } from 'date-fns/addDays'
 import { addHours } from 'date-fns/addHours'
+import { format } from 'date-fns/format'
 import { startOfToday } from 'date-fns/startOfToday'
 import { subDays } from 'date-fns/subDays'
 import { randomUUID } from 'node:crypto'
@@ -16,7 +18,7 @@ import { pause } from '@/utils/time'
 
 import { filterFromPreset } from './filter'
 import { createLiveReport } from './live-report'
-import { coverageNoteOf, fetchPeriod } from './sales-window'
+import * as salesWindow from './sales-window'
 import { listScopeOptions } from './scope-options'
 import { sumOf } from './values'
 
@@ -179,11 +181,36 @@ test('a period behind the newest 500 is read in pages, once; past the limit the 
   for (const preset of ['today', 'last-month'] as const) await report.setFilter(filterFromPreset(preset))
   expect(readsOf('payments')).toEqual([])
 
-  const cut = await fetchPeriod(ownerAudience(shop), lastMonth, { most: 1000 })
-  expect(coverageNoteOf(cut, lastMonth, true)).toMatch(
+  const cut = await salesWindow.fetchPeriod(ownerAudience(shop), lastMonth, { most: 1000 })
+  expect(salesWindow.coverageNoteOf(cut, lastMonth, true)).toMatch(
     /^Totals cover the whole period. Details cover only the newest 1,000 payments, from \w+ 01, /,
   )
-  expect(coverageNoteOf(cut, lastMonth, false)).toMatch(/^Totals and details cover only the newest 1,000/)
+  expect(salesWindow.coverageNoteOf(cut, lastMonth, false)).toMatch(
+    /^Totals and details cover only the newest 1,000/,
+  )
+})
+
+test('past the limit, the chart begins with the first day whose sales are all there', async () => {
+  const lastMonth = filterFromPreset('last-month')
+  const noonOf = (date: number) => ({ created_at: addHours(lastMonth.startDate, (date - 1) * 24 + 12) })
+  await sell(300, noonOf(5))
+  // Of these, 200 are among the newest 500.
+  await sell(300, noonOf(10))
+  await sell(300, noonOf(20))
+  const { fetchPeriod } = salesWindow
+  jest
+    .spyOn(salesWindow, 'fetchPeriod')
+    .mockImplementation((audience, filter, reading, previous) =>
+      fetchPeriod(audience, filter, { ...reading, most: 500 }, previous),
+    )
+  const report = open()
+  await report.setFilter(lastMonth)
+  const { netSalesChart, coverageNote } = report.getState().figures
+  expect([netSalesChart[0]!.label, sumOf(netSalesChart, ({ value }) => value)]).toEqual([
+    format(addDays(lastMonth.startDate, 10), 'MMM d'),
+    3000,
+  ])
+  expect(coverageNote).toMatch('Details cover only the newest 500 payments')
 })
 
 test.each([1, 2, 3])(

@@ -16,7 +16,7 @@ import { onEachNewDay, pause, withTimeLimit } from '@/utils/time'
 import { emptyFigures, processDataForFilters, summaryOfBackend, withBackendTotals } from './aggregate'
 import { hoursNoteOf, withCurrentDays } from './filter'
 import { fetchUnifiedSalesReport } from './reads'
-import { coverageNoteOf, type ReadProgress } from './sales-window'
+import { coverageNoteOf, firstWholeDayOf, type ReadProgress } from './sales-window'
 import { createReportSource } from './source'
 
 export interface ReportState {
@@ -89,8 +89,7 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
     const found = await source.findRowsFor(filter, signal, (progress) => store.setState({ progress }))
     if (!found || signal.aborted) return
     const { rows, sold } = found
-    // Days whose sales are not loaded would stand in the chart as days without any.
-    const chartStart = new Date(Math.max(sold.from, filter.startDate.getTime()))
+    const chartStart = firstWholeDayOf(sold, filter)
     const local = await processDataForFilters(filter, sold.sales, rows, audience, backendNow(), chartStart)
     function publish(row: UnifiedSalesReport | null) {
       if (signal.aborted) return

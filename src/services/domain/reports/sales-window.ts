@@ -1,4 +1,6 @@
+import { addDays } from 'date-fns/addDays'
 import { format } from 'date-fns/format'
+import { startOfDay } from 'date-fns/startOfDay'
 
 import { supabase } from '@/services/platform/supabase'
 import type { ReportAudience, ReportFilter, ReportSale } from '@/types/report'
@@ -184,6 +186,10 @@ export function withChanges(
 
 export const covers = ({ from, to }: SalesWindow, { startDate, endDate }: ReportFilter): boolean =>
   from <= startDate.getTime() && to >= endDate.getTime()
+
+/** Charts begin here: days that are not loaded, or only in part, would look like bad ones. */
+export const firstWholeDayOf = ({ from }: SalesWindow, { startDate }: ReportFilter): Date =>
+  from <= startDate.getTime() ? startDate : addDays(startOfDay(from), 1)
 
 /** For a window of `fetchPeriod`: false when reading this period could bring more. */
 export const serves = (window: SalesWindow, filter: ReportFilter): boolean =>

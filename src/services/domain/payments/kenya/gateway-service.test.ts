@@ -90,10 +90,14 @@ test.each([
   gateway.answers.token = () => answer
   await collect()
   gateway.answers.token = token
-  now.mockReturnValue(start + 60_000)
-  await collect()
+  for (const later of [59_999, 60_000]) {
+    now.mockReturnValue(start + later)
+    await collect()
+  }
+  const direct = [`Bearer ${Buffer.from('duka:sîri').toString('base64')}`, signed(10, 'sîri')]
   expect(gateway.sent('pay').map(({ headers }) => [headers.authorization, headers.signature])).toEqual([
-    [`Bearer ${Buffer.from('duka:sîri').toString('base64')}`, signed(10, 'sîri')],
+    direct,
+    direct,
     ['Bearer token-1', signed(10, 'key-1')],
   ])
 })

@@ -52,7 +52,8 @@ async function requestTokens({ baseUrl, auth }: MobileMoneyGatewayConfig): Promi
   )
   const { token, key, minutes } = readTokenAnswer(ok ? text : '')
   if (token) return { accessToken: token, apiKey: key || auth.password, expiresIn: minutes * 60 }
-  console.warn(`[MobileMoneyGateway] No token (status ${status}): using the account's credentials`)
+  // Without the answer's body, which may repeat the credentials.
+  console.warn('[MobileMoneyGateway] No auth endpoint worked. Using direct credentials approach.', { status })
   // Not for long: the gateway may only have had a bad moment.
   return { accessToken: credentials, apiKey: auth.password, expiresIn: 60 }
 }

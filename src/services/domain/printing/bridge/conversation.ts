@@ -27,7 +27,7 @@ export interface PrintHooks {
   onTrouble?: (error: PrinterError) => void
   /** How long to wait for it then. */
   holdFor?: number
-  /** How often to look for a network printer that does not answer: it may be asleep. */
+  /** How often to look for a network printer that does not answer. */
   tries?: number
 }
 

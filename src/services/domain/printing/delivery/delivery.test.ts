@@ -62,7 +62,7 @@ describe('over the network', () => {
   })
 
   test('one that is busy is tried again until it is free, for a while', async () => {
-    printer.refuse(2)
+    printer.refuse(3)
     expect(await service.printRawTextWithPrinter(printer.record, 'abc')).toBe(true)
     expect(printer.jobs).toEqual([plainJob('abc')])
     expect(await isConnected()).toBe(true)

@@ -52,7 +52,7 @@ function createPrinterQueue() {
         waiting.add(refuse)
         void printing(async () => {
           waiting.delete(refuse)
-          if (!isRefused) await runAlone((hooks) => job({ ...hooks, tries: 3 })).then(resolve, reject)
+          if (!isRefused) await runAlone(job).then(resolve, reject)
         })
       }),
   }

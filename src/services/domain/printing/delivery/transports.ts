@@ -101,8 +101,8 @@ export async function printNetworkEscpos(
     throw new Error('Network printer IP address and port are required.')
   const payload = preparePayloadForPrinter(printer, text)
   const config = getPrinterConfig(printer, overrides)
-  // One that has failed before is probably off.
-  const tries = printer.isConnected ? hooks?.tries : 1
+  // It may be asleep. One that has failed before is probably off.
+  const { tries = printer.isConnected ? 3 : 1 } = hooks ?? {}
   await whileBusy(printer.id, () => printTcp(printer, payload, config, hooks), tries)
 }
 

@@ -168,6 +168,8 @@ async function printJob(job: PrintJob, printer: SavedPrinter, onTrouble: (error:
       },
       // The printer has the ticket, and prints it as soon as it has paper.
       holdFor: Infinity,
+      // The job is tried again by itself.
+      tries: 1,
     }),
   )
   // It was dropped while it printed.

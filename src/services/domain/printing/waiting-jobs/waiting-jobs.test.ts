@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
+import net from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 
@@ -140,6 +141,22 @@ test('what waits for a profile that is deleted goes where its departments print 
   deleteProfile('bar')
   await until(async () => kitchen.jobs.length > 0)
   expect(kitchen.jobs.map(tableOf)).toEqual([7])
+})
+
+test('a printer that does not answer is looked for once, then the cashier is told and the kitchen waits', async () => {
+  kitchen = await startPrinter('Kitchen')
+  await assignPrinter(kitchen.record)
+  jest.replaceProperty(patience, 'retry', 60_000)
+  const dial = jest
+    .spyOn(net, 'createConnection')
+    .mockImplementation(() => new net.Socket().destroy(new Error('No route to host')))
+  expect(await send(8)).toMatchObject({ status: 'waiting', message: 'Kitchen cannot be reached' })
+  expect(dial).toHaveBeenCalledTimes(1)
+
+  dial.mockRestore()
+  void printWaitingJobs()
+  await until(async () => jobs().length === 0)
+  expect(kitchen.jobs.map(tableOf)).toEqual([8])
 })
 
 test('a printer that serves two profiles is tried once at a time, and then left alone for a while', async () => {
