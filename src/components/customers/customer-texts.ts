@@ -1,5 +1,6 @@
+import type { CustomerPurchase } from '@/services/domain/customer-service/activity'
 import { type CustomerName, type CustomerRow, initials } from '@/services/domain/customer-service/records'
-import { fullName } from '@/utils/names'
+import { capitalized, fullName } from '@/utils/names'
 
 type Contact = Pick<CustomerRow, 'phone_number' | 'email'>
 
@@ -10,6 +11,9 @@ export const getCustomerInitials = (customer: CustomerName): string => initials(
 
 export const contactLine = ({ phone_number, email }: Contact): string =>
   [phone_number, email].filter(Boolean).join(' | ')
+
+export const methodNameOf = ({ payment_method }: CustomerPurchase): string =>
+  capitalized(payment_method ?? 'Payment')
 
 /** Shown below "no match". Otherwise a regular who is not on this device gets a second card, with points on both. */
 export const searchedOnly = (isOnline: boolean): string | undefined =>

@@ -7,6 +7,7 @@ import { aGroup, anOption } from '@test/modifiers'
 import { alerts, answerAlert, toasts } from '@test/notices'
 import { renderScreen, resize } from '@test/render-screen'
 import { scanInto } from '@test/scan-into'
+import { aMember, aRole } from '@test/team'
 
 import { announceScan } from '@/components/item-editor/barcode-scans'
 import { cacheRows } from '@/services/domain/shared/catalog-copies'
@@ -106,6 +107,28 @@ test('a shop without categories shows its items, and says when it has none', asy
   expect(await screen.findByText('Chapati')).toBeVisible()
   act(() => void queryClient.setQueryData(queryKeys.items.list(list), []))
   expect(await screen.findByText('There are no items to sell yet.')).toBeVisible()
+})
+
+test('the first item is offered to whoever may create it, and only while there is none', async () => {
+  const isOffered = () => screen.queryByRole('button', { name: 'Add Your First Item' }) !== null
+  const { router } = await renderScreen(<POSScreen />, { size: { width: PHONE, height: 800 } })
+  setCategories([breads, aCategory({ name: 'Hot', user_id, location_id })])
+  fireEvent.press(await screen.findByRole('tab', { name: 'Hot' }))
+  expect(await screen.findByText('Category Empty')).toBeVisible()
+  expect(isOffered()).toBe(false)
+  fireEvent.changeText(searchField(), 'soup')
+  expect(await screen.findByText('No Items Found')).toBeVisible()
+  expect(isOffered()).toBe(false)
+
+  press('Clear search text')
+  const list = { includeInactive: false, locationId: location_id }
+  act(() => void queryClient.setQueryData(queryKeys.items.list(list), []))
+  fireEvent.press(await screen.findByRole('button', { name: 'Add Your First Item' }))
+  expect(router.navigate).toHaveBeenCalledWith('/(auth)/(tabs)/items')
+
+  act(() => void useTeamStore.setState({ currentTeamMember: aMember({ job_role: aRole() }) }))
+  expect(isOffered()).toBe(false)
+  act(() => void useTeamStore.setState({ currentTeamMember: null }))
 })
 
 test('taps build the sale', async () => {

@@ -15,7 +15,6 @@ import { useFonts } from '@/hooks/theme/useFonts'
 import { useKeepPosAwake } from '@/hooks/shell/useKeepPosAwake'
 import { usePushNotification } from '@/hooks/shell/usePushNotification'
 import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
-import { usePalette } from '@/hooks/theme/usePalette'
 import { useTheme } from '@/hooks/theme/useTheme'
 import { getUserTrackingPermission } from '@/services/domain/app-functions'
 
@@ -30,7 +29,6 @@ export function MainLayout() {
   useKeepPosAwake(session !== null)
   useAdminBroadcastNotifications({ userId: session?.user.id ?? null })
   const { theme, statusBarStyle, statusBarBackgroundColor } = useTheme()
-  const { background } = usePalette()
   const { fontsLoaded } = useFonts()
   const isReady = fontsLoaded && initialized
   useLanding(isReady)
@@ -45,8 +43,7 @@ export function MainLayout() {
 
   if (!isReady) return <View style={styles.blank} />
   return (
-    // The toolkit's own grey would flash up before each screen that is drawn for the first time.
-    <ThemeProvider value={{ ...theme, colors: { ...theme.colors, background } }}>
+    <ThemeProvider value={theme}>
       <StatusBar animated style={statusBarStyle} />
       <ActivityWrapper>
         <Stack

@@ -3,6 +3,7 @@ import { RefreshControl } from 'react-native'
 
 import { answerInstead, aRefusal } from '@test/answer-instead'
 import { operator } from '@test/backend'
+import { holdAnswers } from '@test/late-answers'
 import { failNext } from '@test/owner-session'
 import { press, renderScreen } from '@test/render-screen'
 import { placeOnlineOrder } from '@test/online-orders'
@@ -235,6 +236,17 @@ test('a backend without the views has no failure, and no all-clear either', asyn
   await waitFor(() => expect(screen.queryAllByText('Not available yet.').length).toBe(3))
   expect(screen.getAllByText('N/A')).toHaveLength(3)
   await screen.findByText('0 issues require attention before closing.')
+})
+
+test('says nothing of issues while a check is still running and none has found any', async () => {
+  const { release } = holdAnswers('inventory_balance_drift')
+  await renderScreen(<ReconciliationScreen />)
+  await waitFor(() => expect(screen.queryAllByText('All clear').length).toBe(2))
+  screen.getByText('Checking...')
+  expect(screen.queryByText(/require attention/)).toBeNull()
+  release()
+  await screen.findByText(SAFE)
+  expect(screen.queryByText('Checking...')).toBeNull()
 })
 
 test('drift whose names cannot be read shows the start of the id', async () => {

@@ -2,9 +2,17 @@ import { DarkTheme, DefaultTheme } from 'expo-router'
 import { useEffect } from 'react'
 import { Appearance } from 'react-native'
 import { useStore } from 'zustand'
+import { Colors, type Palette } from '@/constants/Colors'
 import { useNetwork } from '@/services/platform/network-handler'
 import { isReachableState } from '@/services/platform/online'
 import { store, useThemeMode } from '@/store/app-state'
+
+/** The navigators lay their ground beneath each screen that has not been drawn yet: another colour would flash up. */
+const withGround = (theme: typeof DefaultTheme, { background }: Palette) => ({
+  ...theme,
+  colors: { ...theme.colors, background },
+})
+const THEMES = { light: withGround(DefaultTheme, Colors.light), dark: withGround(DarkTheme, Colors.dark) }
 
 export function useTheme() {
   const mode = useThemeMode()
@@ -20,7 +28,7 @@ export function useTheme() {
   }, [selectedMode])
 
   return {
-    theme: mode === 'dark' ? DarkTheme : DefaultTheme,
+    theme: THEMES[mode],
     mode,
     selectedMode,
     statusBarStyle: 'light' as const,

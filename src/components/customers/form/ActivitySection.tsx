@@ -3,6 +3,7 @@ import { Card, Row } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
 import { useCustomerActivity } from '@/hooks/queries/useCustomers'
 
+import { methodNameOf } from '../customer-texts'
 import { PurchaseList } from '../PurchaseList'
 
 const grouped = (amount: number) => amount.toLocaleString()
@@ -32,8 +33,8 @@ export function ActivitySection({ customerId }: { customerId: string }) {
         title="Recent purchase history"
         query={query}
         none="No purchases yet."
-        describe={({ payment_method, payment_status, item_count }) =>
-          `${payment_method ?? 'Payment'} · ${payment_status ?? 'unknown'} · ${item_count} items`
+        describe={(purchase) =>
+          `${methodNameOf(purchase)} · ${purchase.payment_status ?? 'unknown'} · ${purchase.item_count} items`
         }
         formatAmount={grouped}
       />

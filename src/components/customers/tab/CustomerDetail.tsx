@@ -11,9 +11,8 @@ import { useCustomerActivity } from '@/hooks/queries/useCustomers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import type { Customer } from '@/services/domain/customer-service/records'
 import { isSuccessfulPayment } from '@/services/domain/reports/values'
-import { capitalized } from '@/utils/names'
 
-import { getCustomerFullName, getCustomerInitials } from '../customer-texts'
+import { getCustomerFullName, getCustomerInitials, methodNameOf } from '../customer-texts'
 import { PurchaseList } from '../PurchaseList'
 
 interface CustomerDetailProps {
@@ -66,10 +65,9 @@ export function CustomerDetail({ customer, online, onEdit, onBack }: CustomerDet
           none={online ? 'No purchase history yet.' : 'No purchases are stored on this device.'}
           limit={6}
           describe={(purchase) => {
-            const { payment_method, payment_status, item_count } = purchase
-            const text = `${capitalized(payment_method ?? 'Payment')} · ${item_count} items`
+            const text = `${methodNameOf(purchase)} · ${purchase.item_count} items`
             // Without its status, a failed or doubled payment would pass for a purchase.
-            return isSuccessfulPayment(purchase) ? text : `${text} · ${payment_status}`
+            return isSuccessfulPayment(purchase) ? text : `${text} · ${purchase.payment_status}`
           }}
           formatAmount={money}
         />

@@ -46,8 +46,7 @@ export function CartButton({ onPress }: { onPress: () => void }) {
 
 const styles = StyleSheet.create({
   // This room is free even without a button, which would otherwise come up over an item being tapped.
-  // At the bottom, also below a search that has found nothing.
-  room: { minHeight: CART_BUTTON_HEIGHT, marginTop: 'auto' },
+  room: { minHeight: CART_BUTTON_HEIGHT },
   button: {
     flexDirection: 'row',
     gap: 4,

@@ -1,6 +1,7 @@
 import type { FlashListRef } from '@shopify/flash-list'
 import { router } from 'expo-router'
 import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { StyleSheet } from 'react-native'
 
 import { EmptyState } from '@/components/ui/EmptyState'
 import { usePreloadedItems } from '@/hooks/queries/usePreloadedCatalog'
@@ -61,15 +62,16 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   useNewSale(showTop)
 
   const isEmpty = !isLoading && items.length === 0
-  const canAdd = useCanCreateInventory() && data.length === 0
+  const canAddFirst = useCanCreateInventory() && data.length === 0 && !searchQuery
   return (
     <>
       {isEmpty ? (
         <EmptyState
           iconName="cube-outline"
           {...emptyTexts(filter)}
-          actionLabel={canAdd ? 'Add Your First Item' : undefined}
+          actionLabel={canAddFirst ? 'Add Your First Item' : undefined}
           onAction={() => router.navigate('/(auth)/(tabs)/items')}
+          style={styles.empty}
         />
       ) : (
         <ItemList
@@ -116,3 +118,8 @@ function emptyTexts({ searchQuery, categoryId }: ItemFilter) {
     ? { title: 'Category Empty', subtitle: 'There are no items in this category yet.' }
     : { title: 'No Items', subtitle: 'There are no items to sell yet.' }
 }
+
+const styles = StyleSheet.create({
+  // As much room as a list: the way to the cart stays at the bottom, whatever the keyboard leaves.
+  empty: { flex: 1 },
+})
