@@ -20,6 +20,19 @@ async function payWith(page: Page, rows: (string | RegExp)[], next = 'New Sale')
   await tapButton(page, next)
 }
 
+async function askPhone(page: Page) {
+  await tapButton(page, /^Mobile Money/)
+  await tapButton(page, /^M-Pesa/)
+  await page.getByRole('textbox', { name: 'Mobile Number' }).fill('0712345678')
+  await tapButton(page, 'Record Payment')
+}
+
+/** The phone may still pay. */
+async function leavePhone(page: Page) {
+  await expect(page.getByText(/^The phone was asked at/)).toBeVisible()
+  for (const button of ['Go back', 'Go back', 'Close']) await tapButton(page, button)
+}
+
 const kinds = [
   { rows: ['Cash'], api_source: 'TERMINAL', payment_method: 'cash' },
   { rows: ['Lipa Namba', /^Voda Lipa/], api_source: 'LIPA_NAMBA', payment_method: 'Voda Lipa' },
@@ -103,22 +116,19 @@ test('a payment by phone is one sale, also when the page is killed while it wait
   const [owner] = await read('pos_locations', 'user_id')
   await enterGatewaySettings(page, { ...gateway.settings, ...(owner as object) })
   await openRegister()
-  async function askPhone(count: number) {
+  async function payByPhone(count: number) {
     await charge(page)
-    await tapButton(page, /^Mobile Money/)
-    await tapButton(page, /^M-Pesa/)
-    await page.getByRole('textbox', { name: 'Mobile Number' }).fill('0712345678')
-    await tapButton(page, 'Record Payment')
+    await askPhone(page)
     // The register asks the gateway what has become of the payment.
     await expect.poll(() => gateway.requests.some(({ path }) => path.endsWith(`-${count}`))).toBe(true)
   }
 
-  await askPhone(1)
+  await payByPhone(1)
   gateway.end('completed')
   await expect(page.getByText('Payment Successful')).toBeVisible()
   await tapButton(page, 'New Sale')
 
-  await askPhone(2)
+  await payByPhone(2)
   await page.reload()
   await expect(itemButton(page, 'Soda')).toBeVisible()
   gateway.end('completed')
@@ -129,6 +139,34 @@ test('a payment by phone is one sale, also when the page is killed while it wait
     .poll(() => read('payments', 'response_desc'))
     .toEqual(gateway.asked.map(({ reference }) => ({ response_desc: `Snippe mobile payment ${reference}` })))
   await expect.poll(() => stockOf('Soda')).toEqual({ left: 8, sold: [1, 1] })
+  await gateway.close()
+})
+
+test('while a customer looks for the PIN, the next one pays: two sales, each with its own goods', async ({
+  page,
+}) => {
+  const pilau = { name: 'Pilau', price: 12_000, stock: 10 }
+  const { read, openRegister } = await openStockedShop(page, [soda, pilau])
+  const gateway = await startSnippe()
+  const [owner] = await read('pos_locations', 'user_id')
+  await enterGatewaySettings(page, { ...gateway.settings, ...(owner as object) })
+  await openRegister()
+  await charge(page)
+  await askPhone(page)
+  await leavePhone(page)
+
+  await tapItem(page, 'Pilau')
+  await openCart(page)
+  await tapButton(page, 'Charge TZS 15,000.00')
+  await expect(page.getByText(/3,000\.00 by M-Pesa.*\(1 × Pilau\)/)).toBeVisible()
+  await tapButton(page, 'Next customer')
+  await payWith(page, ['Cash'])
+  await expectNoSale(page)
+  gateway.end('completed')
+  await expect(page.getByText(/The sale is recorded/)).toBeVisible()
+  await expect
+    .poll(() => read('payments', 'amount,payment_items(total_price)'))
+    .toEqual([12_000, 3000].map((amount) => ({ amount, payment_items: [{ total_price: amount }] })))
   await gateway.close()
 })
 
@@ -146,15 +184,6 @@ test('two tables pay in three parts each, by phone and cash, with a walk-in cust
     await openTickets(page)
     await tapButton(page, new RegExp(`^${table}, `))
     await tapButton(page.getByRole('dialog', { name: 'Ticket Details' }), 'Complete Ticket')
-  }
-  async function askPhone(count: number) {
-    await tapButton(page, /^Mobile Money/)
-    await tapButton(page, /^M-Pesa/)
-    await page.getByRole('textbox', { name: 'Mobile Number' }).fill('0712345678')
-    await tapButton(page, 'Record Payment')
-    await expect(page.getByText(/^The phone was asked at/)).toBeVisible()
-    expect(gateway.asked).toHaveLength(count)
-    for (const button of ['Go back', 'Go back', 'Close']) await tapButton(page, button)
   }
   async function hearPhone(table: string, question: number, due: string) {
     gateway.asked[question]!.status = 'completed'
@@ -177,10 +206,13 @@ test('two tables pay in three parts each, by phone and cash, with a walk-in cust
   await completeTicket('Juma')
   await tapButton(page, 'Split amount')
   await tapButton(page, '3')
-  await askPhone(1)
+  await askPhone(page)
+  await leavePhone(page)
   await completeTicket('Ali')
   await payWith(page, ['Split amount', '3', 'Cash'], 'Continue')
-  await askPhone(2)
+  await askPhone(page)
+  await leavePhone(page)
+  expect(gateway.asked).toHaveLength(2)
   await tapTab('Checkout')
   // The ticket is still in the cart.
   await openCart(page)

@@ -122,6 +122,29 @@ test('the discount of a dish that comes back with its ticket is shown and can be
   expect(sale().items).toMatchObject([{ totalPrice: 36 }])
 })
 
+test('a dish can be given away with its options, two of them too', async () => {
+  queryClient.setQueryData(queryKeys.discounts.active(undefined), [
+    { id: 'house', name: 'On the house', type: 'percentage', amount: 100, is_active: true },
+  ])
+  const { sale } = openCart()
+  press(/^soup/)
+  type('Quantity', '2')
+  press('Add')
+  fireEvent.press(screen.getByText('MANUAL'))
+  type('Discount amount', '24.01')
+  press('APPLY')
+  expect(alert.mock.lastCall?.[1]).toBe('Discount cannot exceed the item total of $24.00.')
+  type('Discount amount', '24')
+  press('APPLY')
+  expect(sale()).toMatchObject({ items: [{ quantity: 2, totalPrice: 0 }], total: 0 })
+  fireEvent.press(screen.getAllByRole('button', { name: 'Edit' }).at(-1)!)
+  press('REMOVE')
+  expect(sale().total).toBe(24)
+  press('Add')
+  fireEvent.press(await screen.findByText('On the house'))
+  expect(sale().total).toBe(0)
+})
+
 test('what was typed for a line is what the cart charges', () => {
   const { sale } = openCart()
   press(/^soup/)

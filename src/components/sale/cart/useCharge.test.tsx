@@ -13,6 +13,7 @@ import {
   listPhoneRequests,
   type PhoneRequest,
 } from '@/services/app/checkout/phone-requests/stored-requests'
+import { thisRun } from '@/services/app/checkout/this-run'
 import { saleIdOf } from '@/services/domain/cart/cart-line'
 import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
 import { currentSaleOrigin } from '@/services/domain/payments/make-sale'
@@ -28,6 +29,7 @@ import { aMember, aRole } from '@test/team'
 import { useCharge } from './useCharge'
 
 const tea = anItem({ variations: [aVariation({ price: 50 })] })
+const soup = anItem({ name: 'Soup', variations: [aVariation({ price: 30 })] })
 const alert = jest.spyOn(Alert, 'alert').mockImplementation()
 
 /** A cart with two teas, and what a press on its button does. */
@@ -51,7 +53,7 @@ function openCart() {
   renderRouter({ index: Button }, { wrapper })
   return {
     change: (edit: (cart: POSCart) => void) => act(() => edit(cart.getState())),
-    holdTicket: () => act(() => cart.setState({ currentTicketId: 'table-4' })),
+    holdTicket: () => act(() => cart.setState({ currentTicketId: 'table-4', wasAskedToPay: false })),
     items: () => cart.getState().items,
     collected,
     charge: () => button.handleChargePress!(),
@@ -149,38 +151,87 @@ test('a split with nothing paid does not set the amount of a changed cart', () =
   expect(collected[1]).toMatchObject({ amount: 150 })
 })
 
-test('the next customer does not pay for a sale whose customer has yet to confirm on the phone', () => {
-  useAuthStore.setState({ user: { id: 'owner' } as User })
-  const { change, collected, charge, items } = openCart()
-  charge()
-  const amount = collected[0]!.amount!
-  const cartItems = collected[0]!.cartItems!
-  savePhoneRequest({
-    gateway: 'snippe',
-    key: 'lunch',
-    request: {} as never,
-    sale: {
-      amount,
-      cartItems,
-      paymentType: 'M-Pesa',
-      paymentMethod: 'M-Pesa',
-      customerName: '',
-      phone: '255712345678',
+describe('of a sale whose customer has yet to confirm on the phone', () => {
+  const asha = { id: 'asha' } as CartCustomer
+  const question = () => alert.mock.lastCall?.slice(0, 2).join(' ')
+
+  function savePhone(payment: PaymentContext) {
+    const sale = { ...payment, paymentType: 'M-Pesa', phone: '255712345678' }
+    const saleId = saleIdOf(payment.cartItems ?? [])
+    const request = { key: 'lunch', sale, saleId, sentAt: Date.now(), part: null, run: thisRun }
+    savePhoneRequest({ ...request, origin: currentSaleOrigin() } as PhoneRequest)
+  }
+  function askPhone() {
+    const cart = openCart()
+    cart.change(({ setSelectedCustomer }) => setSelectedCustomer(asha))
+    cart.charge()
+    savePhone(cart.collected[0]!)
+    // The sheet is closed, and opened again for the same sale.
+    cart.charge()
+    expect(cart.collected[1]).toEqual(cart.collected[0])
+    expect(alert).not.toHaveBeenCalled()
+    return cart
+  }
+
+  test.each([
+    {
+      what: 'more of the same',
+      add: (cart: POSCart) => cart.addItem(tea),
+      order: { quantity: 1 },
+      amount: 50,
     },
-    saleId: saleIdOf(cartItems),
-    sentAt: Date.now(),
-    origin: currentSaleOrigin(),
-    attribution: null,
-    part: null,
-    run: 'now',
+    { what: 'another dish', add: (cart: POSCart) => cart.addItem(soup), order: { name: 'Soup' }, amount: 30 },
+  ])('$what is charged alone when it is for the next customer', ({ add, order, amount }) => {
+    const { change, charge, collected, items } = askPhone()
+    const [request] = listPhoneRequests()
+    change(add)
+    charge()
+    expect(question()).toMatch(/^Whose order is this\?.*\$100\.00 by M-Pesa.*5678.*\(\d × /)
+    expect(collected).toHaveLength(2)
+    answerAlert('Next customer')
+    expect(collected[2]).toMatchObject({ amount, customerId: undefined, cartItems: [order] })
+    // What the phone pays is another sale, as it was.
+    expect(listPhoneRequests()).toEqual([request])
+    expect(saleIdOf(items())).not.toBe(request!.saleId)
   })
-  charge()
-  expect(alert).not.toHaveBeenCalled()
-  change(({ addItem }) => addItem(tea))
-  charge()
-  expect(alert.mock.lastCall?.[0]).toBe('Whose order is this?')
-  answerAlert('Next customer')
-  expect(collected.at(-1)).toMatchObject({ amount: 50, cartItems: items() })
+
+  test('all of it is charged, as the same sale, when it is for the same one', () => {
+    const { change, charge, collected, items } = askPhone()
+    change((cart) => cart.addItem(soup))
+    charge()
+    answerAlert('Same customer')
+    expect(collected[2]).toMatchObject({ amount: 130, customerId: 'asha', cartItems: items() })
+    // So the first request is surplus once this is paid.
+    expect(saleIdOf(items())).toBe(listPhoneRequests()[0]!.saleId)
+  })
+
+  test('what was added to a ticket in the cart is charged alone too', async () => {
+    const { change, charge, collected, holdTicket, items } = openCart()
+    const ticketLine = {
+      id: 'line',
+      item_id: '',
+      variation_id: '',
+      quantity: 2,
+      price_per_unit: 50,
+      total_price: 100,
+    }
+    const ticket = { id: 'table-4', items: items().map((line) => ({ ...line, ticketLine })) }
+    await act(async () => change((cart) => void cart.prepareTicketForPayment(ticket)))
+    holdTicket()
+    savePhone({ amount: 100, cartItems: items() })
+    change((cart) => cart.addItem(soup))
+    charge()
+    answerAlert('Next customer')
+    expect(collected).toMatchObject([{ amount: 30, cartItems: [{ name: 'Soup' }] }])
+  })
+
+  test('the next customer keeps their own name', () => {
+    const { change, charge, collected } = askPhone()
+    change((cart) => (cart.addItem(soup), cart.setSelectedCustomer({ id: 'baraka' } as CartCustomer)))
+    charge()
+    answerAlert('Next customer')
+    expect(collected[2]).toMatchObject({ amount: 30, customerId: 'baraka' })
+  })
 })
 
 describe('of a sale that is paid in part', () => {

@@ -1,6 +1,6 @@
 import { addedLinesOf, beginOtherOrder } from '@/services/app/closed-ticket'
 import type { TicketRequest } from '@/services/app/cart-tickets'
-import { findSaleId, listOpenRequests } from '@/services/app/checkout/phone-requests/sale-id'
+import { describeAsked, findSaleId, listOpenRequests } from '@/services/app/checkout/phone-requests/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
 import { showToast } from '@/services/domain/app-functions'
 import { linesBeyond } from '@/services/domain/cart/cart-line'
@@ -75,15 +75,15 @@ export function settleNextCustomer(cart: CartStore, charge: () => unknown): unkn
   const isLeft = sale.currentTicketId !== null && sale.wasAskedToPay
   const addedToTicket = () => (isLeft ? addedLinesOf(items) : [])
   // The latest one: a phone may have been asked again after the same customer had added something.
-  const asked = sale.currentTicketId ? undefined : listOpenRequests(items).at(-1)
-  const earlier = partPaid ? (partPaid.ctx?.cartItems ?? []) : asked?.sale.cartItems
-  const added = earlier ? linesBeyond(items, earlier) : addedToTicket()
+  const asked = listOpenRequests(items).slice(-1)
+  const earlier = partPaid?.ctx ?? asked[0]?.sale
+  const added = earlier ? linesBeyond(items, earlier.cartItems ?? []) : addedToTicket()
   if (added.length === 0) return charge()
   const name = currentTicketName ? `"${currentTicketName}"` : 'an earlier sale'
   const happened = partPaid
     ? `${formatMoney(paidAmountOf(partPaid))} has been taken for ${name}, which is not finished.`
-    : `Payment was asked for ${name}, which is still in the cart.`
-  const customerId = partPaid ? partPaid.ctx?.customerId : originalTicketFields?.customer_id
+    : describeAsked(asked) || `Payment was asked for ${name}, which is still in the cart.`
+  const customerId = earlier ? earlier.customerId : originalTicketFields?.customer_id
 
   showAlert(
     'Whose order is this?',

@@ -1,10 +1,14 @@
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
+import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
+import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { splitReferenceOf } from '@/services/domain/payments/unfinished-split'
+import { isRestaurantLike } from '@/services/domain/profile-service/business-profile'
 import { receiptNumberOf } from '@/services/domain/receipt-service/receipt-number'
 import { saveReceiptRecord } from '@/services/domain/receipt-service/receipt-records'
 import { parseModifiers } from '@/services/domain/ticket-service/records'
 import { getPaymentItemsByPaymentId } from '@/services/platform/database/offline-payments'
 import { queryRecords } from '@/services/platform/database/records'
+import { useAppStore } from '@/store/useAppStore'
 
 import type { Progress, RecordedSale } from './progress'
 import type { HandedOverPayment } from './record-payment'
@@ -12,8 +16,13 @@ import { resolvePaymentServerName } from './seller-name'
 
 // What the kitchen gets of a payment, and what is noted of its receipt
 
+type OrderedSale = Pick<HandedOverPayment, 'cartItems'> & Partial<HandedOverPayment>
+
 /** Those that were handed over, else those that this device has saved with the sale. */
-export async function resolvePrintableCartItems({ cartItems }: HandedOverPayment, sale?: RecordedSale) {
+export async function resolvePrintableCartItems(
+  { cartItems }: OrderedSale,
+  sale?: Pick<RecordedSale, 'payment'>,
+) {
   if (cartItems.length > 0 || !sale?.payment) return cartItems
   // By its reference: the sale's id on this device is another one than on the backend.
   const [savedRow] = await queryRecords<{ id: number }>('payments', 'reference = ?', [sale.payment.reference])
@@ -42,8 +51,9 @@ export async function savePrintRecord({ sale, receiptId }: Progress): Promise<vo
 }
 
 export async function printKitchenTicket(
-  handedOver: HandedOverPayment,
-  sale?: RecordedSale,
+  handedOver: OrderedSale,
+  sale?: Pick<RecordedSale, 'payment' | 'reference'>,
+  repeats?: Parameters<typeof KitchenAutoPrinter.printByHand>[2],
 ): Promise<KitchenPrintResult> {
   const lines = await resolvePrintableCartItems(handedOver, sale)
   // A sale that is paid in parts has its number from the first part on.
@@ -57,5 +67,19 @@ export async function printKitchenTicket(
     ticketName: handedOver.ticketName || `Ticket ${split ? receiptNumberOf(split) : ticketId.slice(0, 6)}`,
     teamMemberName: (await resolvePaymentServerName(sale?.payment ?? null)) || undefined,
   }
-  return KitchenAutoPrinter.printByHand(lines, meta)
+  return KitchenAutoPrinter.printByHand(lines, meta, repeats)
+}
+
+/**
+ * For a sale that a phone has paid after its sheet was closed: nobody sees the success screen, and "Print Ticket" on it.
+ * A ticket was printed when it was saved. What cannot be printed now waits for its printer.
+ */
+export async function printUnseenSale(sale: OrderedSale, payment: RecordedPayment): Promise<void> {
+  const { userProfile } = useAppStore.getState()
+  // Right after a sign-in, the kind of business may not be known yet.
+  const hasKitchen = !userProfile || isRestaurantLike(userProfile)
+  if (!hasKitchen || findTicketIdOf(sale.cartItems)) return
+  await printKitchenTicket(sale, { payment, reference: payment.reference }, 'left out').catch((error) =>
+    console.error('[PaymentSuccess] The kitchen has no ticket:', error),
+  )
 }

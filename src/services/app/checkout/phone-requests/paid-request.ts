@@ -6,15 +6,13 @@ import {
   returnTicketToOpenList,
 } from '@/services/domain/cart/ticket-payment'
 import { nameSale } from '@/services/domain/cart/whose-payment'
-import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
-import { isRestaurantLike } from '@/services/domain/profile-service/business-profile'
+import { clientTxnIdOf, type RecordedPayment } from '@/services/domain/payments/payment-record'
 import { PAID_WHOLE } from '@/services/domain/payments/unfinished-split'
 import type { showAlert } from '@/services/platform/device/alert'
 import { queryRecords } from '@/services/platform/database/records'
 import { appEvents } from '@/services/platform/events'
 import { tellUntilRead } from '@/services/platform/unread-notices'
 import { formatMoney } from '@/store/format-currency'
-import { useAppStore } from '@/store/useAppStore'
 import {
   findSplit,
   hasPartLeft,
@@ -27,18 +25,15 @@ import { createSingleFlight } from '@/utils/single-flight'
 import { findTicketInTime } from '../../latest-ticket'
 import { endSplitOfClosedTicket, noteSecondPayment } from '../closed-elsewhere'
 import { ticketOfPayment } from '../paid-ticket'
-import {
-  type PaymentSuccessParams,
-  readPaymentSuccessParams,
-  sanitizeParams,
-} from '../payment-success-params'
-import { printKitchenTicket } from '../print-sale'
+import { type PaymentSuccessParams, sanitizeParams } from '../payment-success-params'
+import { printUnseenSale } from '../print-sale'
 import { findSplitOfRequest, findSplitOfSale } from '../split-of-sale'
 import { metadataOf, noteOf, recordPhoneSale, recordUncounted } from './request-records'
 import { orderIdOf } from './request-status'
 import { askWhoseGoods, describeAsked, findSaleId, listOpenRequests } from './sale-id'
 import { inTurnOfSale } from './saved-sale'
 import {
+  findDuePart,
   findPhoneRequest,
   forgetPhoneRequest,
   isCommitted,
@@ -163,8 +158,9 @@ async function isPaidElsewhere({ sale, reference }: TraceableRequest): Promise<b
 
 async function payWhole(request: TraceableRequest, till: Till): Promise<void> {
   const isToldBySync = await isPaidElsewhere(request)
-  const { id, reference, isSecond } = await recordPhoneSale(request)
-  if (isSecond) return tell(till, request, 'Paid Twice', PAID_OTHERWISE)
+  const payment = await recordPhoneSale(request)
+  const { id, reference } = payment
+  if (payment.isSecond) return tell(till, request, 'Paid Twice', PAID_OTHERWISE)
   if (isToldBySync) return endSaleOf(request, till)
   const sheet = findShownSheet(request)
   const params = paramsOf(request, till, { paymentId: id, reference })
@@ -175,13 +171,7 @@ async function payWhole(request: TraceableRequest, till: Till): Promise<void> {
   const added = linesBeyond(lines ?? [], request.sale.cartItems)
   endSaleOf(request, till, { closesSheets: !sheet })
   if (sheet) return sheet.handOver({ id, reference }, params)
-  // Nobody has seen the success screen, and its "Print Ticket". A sale that was saved as a ticket has printed then.
-  if (isRestaurantLike(useAppStore.getState().userProfile) && !findTicketIdOf(request.sale.cartItems))
-    void printKitchenTicket({
-      ...readPaymentSuccessParams(params),
-      saleId: request.saleId,
-      clientTxnId: clientTxnIdOf(reference),
-    }).catch((error) => console.error('[PhoneRequests] The kitchen has no ticket:', error))
+  void printUnseenSale({ cartItems: request.sale.cartItems, saleId: request.saleId }, payment)
   const rest = added.length > 0 ? ` Added since then, and still to be paid: ${await nameSale(added)}.` : ''
   await tell(till, request, 'Payment Successful', `The sale is recorded: do not charge it again.${rest}`)
 }
@@ -238,17 +228,19 @@ async function payPart(request: TraceableRequest, split: SplitPayment, till: Til
   }
   const ticketId = findTicketIdOf(cartItems)
   if (ticketId) hideTicketFromOpenList(ticketId)
-  const isRecorded = await new Promise((resolve) => {
-    const onSaved = () => {
+  const payment = await new Promise<RecordedPayment | null>((resolve) => {
+    const onSaved = (saved: RecordedPayment) => {
       // Before the split is gone: it knows which requests have paid it.
       markRequestsSurplus(request.saleId, request.part?.splitId, request.key)
-      resolve(true)
+      resolve(saved)
     }
     void finalizeAll(onSaved, request.saleId ?? undefined, splitId).then(resolve)
   })
   if (ticketId) returnTicketToOpenList(ticketId)
-  if (!isRecorded) return tellPaid(PART_PAID)
+  if (!payment) return tellPaid(PART_PAID)
   endSaleOf(request, till)
+  const sold = split.ctx?.cartItems ?? cartItems
+  void printUnseenSale({ cartItems: sold, saleId: request.saleId, part: findDuePart(split) }, payment)
   await tellPaid('The sale is recorded: do not charge it again.')
 }
 

@@ -2,9 +2,10 @@ import { readBackendTicket, setUpTicketShop } from '@test/ticket-shop'
 
 import { randomUUID } from 'node:crypto'
 
+import { assignPrinter } from '@test/assign-printer'
 import { operator } from '@test/backend'
 import { anItem, aVariation } from '@test/catalog'
-import { startPrinter } from '@test/printer'
+import { startPrinter, type TestPrinter } from '@test/printer'
 import { type Snippe, startSnippe } from '@test/snippe-gateway'
 import { until } from '@test/until'
 
@@ -12,7 +13,7 @@ import { saleIdOf } from '@/services/domain/cart/cart-line'
 import { createCart } from '@/services/domain/cart/cart-store'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
-import { ThermalPrinterService } from '@/services/domain/printing'
+import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
 import { isSuccessfulPayment } from '@/services/domain/reports/values'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { isSyncRunNeeded } from '@/services/sync/waiting-work'
@@ -20,11 +21,9 @@ import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { appEvents } from '@/services/platform/events'
 import { clearUserScopedKeys, kvStorage } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
-import { DEFAULT_KITCHEN_PROFILE_ID } from '@/store/printer-profiles/defaults'
 import { useAppStore } from '@/store/useAppStore'
 import { useAuthStore } from '@/store/useAuthStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
-import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { BusinessProfile } from '@/types/profile'
@@ -33,6 +32,7 @@ import type { ClockSession, TeamMember } from '@/types/team'
 
 import { saveAsTicket, updateTicket } from '../../cart-tickets'
 import type { PaymentSuccessParams } from '../payment-success-params'
+import { printKitchenTicket } from '../print-sale'
 import { createRecording } from '../recording'
 import { findHandOver, saveHandOver } from '../stored-hand-over'
 import { checkPhoneRequests } from './follow-requests'
@@ -108,10 +108,14 @@ async function pressAndLoseTouch(over?: Partial<PhoneSale>) {
 }
 
 async function throughSuccessScreen(params: PaymentSuccessParams) {
-  const handedOver = findHandOver(saveHandOver({ cartItems: JSON.stringify(lines()), ...params }))!
-  const { show, progress } = createRecording(handedOver, { ...till, router: { dismissTo: jest.fn() } })
+  const stored = findHandOver(saveHandOver({ cartItems: JSON.stringify(lines()), ...params }))!
+  const { show, progress, handedOver } = createRecording(stored, {
+    ...till,
+    router: { dismissTo: jest.fn() },
+  })
   show()
   await until(async () => progress.getState().step !== 'recording')
+  return { handedOver, progress }
 }
 const payCash = (pending = '1') =>
   throughSuccessScreen({ amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending })
@@ -341,24 +345,6 @@ test('paid late, it empties its own cart, also when the taxes were loaded meanwh
   pay()
   await checkPhoneRequests(till)
   expect(lines()).toEqual([])
-})
-
-test('paid when the cashier has left the sheet, the order reaches the kitchen all the same', async () => {
-  const printer = await startPrinter()
-  const { record } = printer
-  await ThermalPrinterService.savePrinterConnection(record)
-  usePrinterProfilesStore
-    .getState()
-    .updateProfile(DEFAULT_KITCHEN_PROFILE_ID, { enabled: true, assignedPrinterId: record.id })
-  useAppStore.setState({ userProfile: { business_type: 'Fast food' } as BusinessProfile })
-  await press(() => {
-    isShown = false
-    pay()
-  })
-  await until(async () => printer.jobs.length > 0)
-  expect(printer.jobs).toEqual([expect.stringMatching(/2 x /)])
-  useAppStore.setState({ userProfile: null })
-  await printer.switchOff()
 })
 
 test('the next customer with the same goods is asked on their own phone', async () => {
@@ -689,6 +675,85 @@ test('an alert says whose payment it is even when this device no longer has the 
   pay()
   await checkPhoneRequests(till)
   expect(alert.mock.lastCall![0]).toBe('Table 4: Payment Successful')
+})
+
+describe('paid when no sheet is open, the kitchen gets as many slips as it lacks', () => {
+  const half = { amount: 1000 }
+  let printer: TestPrinter
+  beforeEach(async () => {
+    printer = await startPrinter()
+    await assignPrinter(printer.record)
+    useAppStore.setState({ userProfile: { business_type: 'Fast food' } as BusinessProfile })
+  })
+  afterEach(async () => {
+    jest.mocked(Date.now).mockRestore?.()
+    useAppStore.setState({ userProfile: null })
+    await printer.switchOff()
+  })
+  const beginSplit = () => split.startEqual(2000, 2, { cartItems: lines() })
+  async function payHalfAndPrint() {
+    beginSplit()
+    const { handedOver, progress } = await payCash('split')
+    await printKitchenTicket(handedOver, progress.getState().sale)
+    // Until then the register takes the next print for a second tap.
+    const later = Date.now() + 10_000
+    jest.spyOn(Date, 'now').mockReturnValue(later)
+    await pressAndLoseTouch(half)
+  }
+
+  test.each([
+    { sale: 'a sale', begin: () => pressAndLoseTouch(), slips: 1 },
+    {
+      sale: 'a sale before the kind of business is known',
+      async begin() {
+        await pressAndLoseTouch()
+        till = { cart: createCart(), alert }
+        useAppStore.setState({ userProfile: null })
+      },
+      slips: 1,
+    },
+    {
+      sale: 'the last part of a split',
+      async begin() {
+        beginSplit()
+        await payCash('split')
+        await pressAndLoseTouch(half)
+      },
+      slips: 1,
+    },
+    {
+      sale: 'the last part of a split whose food was ordered after the first',
+      begin: payHalfAndPrint,
+      slips: 1,
+    },
+    {
+      sale: 'a ticket, which another register has printed',
+      async begin() {
+        await pressAndLoseTouch()
+        useAuthStore.getState().setUser((await supabase.auth.getUser()).data.user)
+        await saveAsTicket(till.cart, { name: 'Juma' })
+      },
+      slips: 0,
+    },
+    {
+      sale: 'a sale of a shop that has no kitchen',
+      async begin() {
+        await pressAndLoseTouch()
+        useAppStore.setState({ userProfile: { business_type: 'Retail' } as BusinessProfile })
+      },
+      slips: 0,
+    },
+  ])('$sale: $slips', async ({ begin, slips }) => {
+    await begin()
+    pay()
+    await checkPhoneRequests(till)
+    expect(told()).toEqual(['Payment Successful'])
+    await until(async () => printer.jobs.length >= slips)
+    // A slip too many would stand before the second of these.
+    for (const name of ['Tea', 'Coffee'])
+      await KitchenAutoPrinter.printByHand([{ name }], { ticketId: randomUUID(), ticketName: '' })
+    expect(printer.jobs.filter((slip) => slip.includes('2 x Chapati'))).toHaveLength(slips)
+  })
 })
 
 describe('during a split', () => {

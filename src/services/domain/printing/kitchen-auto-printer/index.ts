@@ -70,19 +70,20 @@ const toResult = (status: 'failed' | 'waiting', failures: KitchenPrintFailure[])
 interface PrintOptions extends Omit<KitchenPrintRequest, 'identity'> {
   /** Tells two equal updates of a ticket apart. */
   changeId?: string
-  /** Somebody asks for all of the ticket. */
-  isByHand?: boolean
+  /** For a print of the whole ticket: what becomes of the dishes that this register has printed before. */
+  repeats?: 'marked as copies' | 'left out'
 }
 
 async function printOnce(
   lines: KitchenPrintLine[],
   meta: KitchenTicketMeta,
-  { changeId, isByHand, ...request }: PrintOptions,
+  { changeId, repeats, ...request }: PrintOptions,
 ): Promise<KitchenPrintResult> {
   if (lines.length === 0) return { status: 'skipped', reason: 'nothing-to-print' }
   const identity = [meta.ticketId, meta.isUpdate && (changeId ?? true)]
   const { claimed, release } = claimSlips(identity, groupByDepartment(lines), Date.now())
-  const groups = isByHand ? await partCopies(claimed) : claimed
+  const parted = repeats ? await partCopies(claimed) : claimed
+  const groups = repeats === 'left out' ? parted.filter(({ noteChanges }) => !noteChanges) : parted
   if (groups.length === 0) {
     const waiting = usePrintJobsStore.getState().jobs.find(({ ticketId }) => ticketId === meta.ticketId)
     return waiting?.reason
@@ -111,12 +112,16 @@ const printForNewTicket = async (
     { whole: items, alsoWrite: changeId ? writeOwnRound(changeId) : undefined },
   )
 
-/** Prints all of a ticket, or of a sale, for somebody who asks for it. What this register has printed is marked as a copy. */
-const printByHand = async (items: readonly KitchenPrintItem[], meta: KitchenTicketMeta) =>
+/** Prints all of a ticket, or of a sale, for somebody who asks for it. */
+const printByHand = async (
+  items: readonly KitchenPrintItem[],
+  meta: KitchenTicketMeta,
+  repeats: PrintOptions['repeats'] = 'marked as copies',
+) =>
   printOnce(
     await withDepartmentNames(linesOfThisDevice(items, meta.ticketId)),
     { ...meta, isUpdate: false },
-    { whole: items, isByHand: true },
+    { whole: items, repeats },
   )
 
 /** Prints what another register has ordered. `meta.isUpdate` says whether the kitchen has had a slip of the ticket. */
