@@ -9,8 +9,15 @@ import { fill, press, renderScreen, TABLET } from '@test/render-screen'
 import { scanInto } from '@test/scan-into'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 
+import {
+  listPhoneRequests,
+  type PhoneRequest,
+  savePhoneRequest,
+} from '@/services/app/checkout/phone-requests/stored-requests'
+import { saleIdOf } from '@/services/domain/cart/cart-line'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { showToast } from '@/services/domain/app-functions'
+import { currentSaleOrigin } from '@/services/domain/payments/make-sale'
 import { ticketService } from '@/services/domain/ticket-service'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { supabase } from '@/services/platform/supabase'
@@ -201,6 +208,31 @@ test.each([
     await screen.findByText(new RegExp(`^Ticket "Door" has been ${told} successfully`))
     expect(await shop.read('saved_orders', { ticket_name: 'Door' })).toMatchObject([door])
     expect(await shop.read('saved_orders', { table_id })).toMatchObject(window ? [window] : [])
+  },
+)
+
+test.each([
+  { answer: 'Next customer', total_amount: 1250.5, phonePaysTicket: false },
+  { answer: 'Same customer', total_amount: 2501, phonePaysTicket: true },
+])(
+  'a dish that is sent while a phone has yet to pay for what was in the cart: $answer',
+  async ({ answer, total_amount, phonePaysTicket }) => {
+    const { cart, order } = await openCart()
+    const { items: cartItems } = cart.getState()
+    const sale = { amount: 1250.5, cartItems, paymentType: 'M-Pesa', phone: '255712345678' }
+    const request = { key: 'lunch', sale, saleId: saleIdOf(cartItems), sentAt: Date.now(), part: null }
+    savePhoneRequest({ ...request, origin: currentSaleOrigin() } as PhoneRequest)
+    order()
+    await press('Send')
+    await fill('Ticket name', 'Ali')
+    await press('Save')
+    expect(await answerAlert('Cancel')).toMatchObject({ title: 'Whose order is this?' })
+    await press('Save')
+    await answerAlert(answer)
+    await screen.findByText(/^Ticket "Ali" has been saved successfully/)
+    const tickets = await shop.read('saved_orders')
+    expect(tickets).toMatchObject([{ ticket_name: 'Ali', total_amount }])
+    expect(listPhoneRequests()[0]!.saleId === tickets[0].id).toBe(phonePaysTicket)
   },
 )
 

@@ -22,12 +22,20 @@ function isElsewhere(sale: POSCart, { name, tableId }: TicketRequest): boolean {
 /**
  * A save with new dishes and another table at once: either the guests have moved, or the next guests' order was rung
  * up on a ticket still in the cart. Asks which. For a new order, the cart is left with the added lines and no ticket.
- * False when the save is to wait.
+ * Without a ticket, the order may have been rung up on an earlier sale. False when the save is to wait.
  */
 export function settleWhoseOrder(cart: CartStore, request: TicketRequest): Promise<boolean> {
   if (isElsewhere(cart.getState(), request)) letEmptiedTicketGo(cart)
   const sale = cart.getState()
-  const added = sale.currentTicketId ? addedLinesOf(sale.items) : []
+  if (!sale.currentTicketId)
+    return new Promise((resolve) =>
+      settleNextCustomer(
+        cart,
+        () => resolve(true),
+        () => resolve(false),
+      ),
+    )
+  const added = addedLinesOf(sale.items)
   if (added.length === 0 || !isElsewhere(sale, request)) return Promise.resolve(true)
   const ticket = sale.currentTicketName ? `"${sale.currentTicketName}"` : 'An open ticket'
   return new Promise((resolve) =>
@@ -63,10 +71,10 @@ function letEmptiedTicketGo(cart: CartStore): void {
 
 /**
  * A partly paid sale, one that a phone was asked to pay, or a ticket whose guests were asked, stays in the cart when the
- * payment sheet is closed. Lines added since may be the next customer's. Asks, and then charges those alone while the
- * other sale waits. If there is nothing to ask, returns what `charge` returns.
+ * payment sheet is closed. Lines added since may be the next customer's. Asks, and then leaves those alone in the cart
+ * while the other sale waits. If there is nothing to ask, returns what `goOn` returns.
  */
-export function settleNextCustomer(cart: CartStore, charge: () => unknown): unknown {
+export function settleNextCustomer(cart: CartStore, goOn: () => unknown, cancel?: () => void): unknown {
   letEmptiedTicketGo(cart)
   const sale = cart.getState()
   const { items, currentTicketName, originalTicketFields, selectedCustomer, startOverWith } = sale
@@ -78,7 +86,7 @@ export function settleNextCustomer(cart: CartStore, charge: () => unknown): unkn
   const asked = listOpenRequests(items).slice(-1)
   const earlier = partPaid?.ctx ?? asked[0]?.sale
   const added = earlier ? linesBeyond(items, earlier.cartItems ?? []) : addedToTicket()
-  if (added.length === 0) return charge()
+  if (added.length === 0) return goOn()
   const name = currentTicketName ? `"${currentTicketName}"` : 'an earlier sale'
   const happened = partPaid
     ? `${formatMoney(paidAmountOf(partPaid))} has been taken for ${name}, which is not finished.`
@@ -89,12 +97,12 @@ export function settleNextCustomer(cart: CartStore, charge: () => unknown): unkn
     'Whose order is this?',
     `${happened} Is what was added since then (${listOf(added)}) the next customer's order, or of the same one?`,
     [
-      { text: 'Cancel', style: 'cancel' },
+      { text: 'Cancel', style: 'cancel', onPress: cancel },
       {
         text: 'Same customer',
         onPress() {
           cart.setState({ wasAskedToPay: false })
-          charge()
+          goOn()
         },
       },
       {
@@ -102,7 +110,7 @@ export function settleNextCustomer(cart: CartStore, charge: () => unknown): unkn
         onPress() {
           startOverWith(added)
           if (selectedCustomer?.id === customerId) cart.getState().setSelectedCustomer(null)
-          charge()
+          goOn()
         },
       },
     ],
