@@ -51,7 +51,7 @@ export const someReportRows = (over: Partial<ReportRows> = {}): ReportRows => ({
   variations: new Map([
     ['small', { name: 'Small', item_id: 'burger', is_default: true }],
     ['large', { name: 'Large', item_id: 'burger', is_default: false }],
-    ['can', { name: 'Regular', item_id: 'soda', is_default: false }],
+    ['can', { name: 'Regular', item_id: 'soda', is_default: true }],
   ]),
   categoryNames: new Map(Object.entries({ food: 'Food', drinks: 'Drinks' })),
   categoryParents: new Map(),

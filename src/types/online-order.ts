@@ -86,6 +86,8 @@ export interface OnlineOrderPrintItem {
 }
 
 export interface OnlineOrderConversion {
+  /** As it was converted. A list may not know yet how it was paid. */
+  order: OnlineOrder
   ticketId: string
   ticketCode: string
   printItems: OnlineOrderPrintItem[]

@@ -1,4 +1,5 @@
--- An item is made by its own department, else by that of its category. Deleted departments make nothing.
+-- An item is made by its own department, else by that of its category. Deleted departments make nothing. The slip of an
+-- online order tells whether it is paid.
 --
 -- Never refuses the change itself: the guests' order counts more than its slip, of which the log then tells.
 create or replace function private.note_round(
@@ -17,7 +18,13 @@ begin
     jsonb_build_object(
       'ticket_name', ticket.ticket_name, 'ticket_code', ticket.ticket_code, 'customer_name', ticket.customer_name,
       'created_by_name', ticket.created_by_name, 'created_at', ticket.created_at,
-      'web_order', (select to_jsonb(placed) from public.menu_order_inquiries placed where id = web_order)
+      'web_order', (
+        select to_jsonb(placed) || jsonb_build_object('payments', (
+          select coalesce(jsonb_agg(to_jsonb(payment) order by payment.created_at), '[]')
+          from public.menu_order_payments payment where inquiry_id = placed.id
+        ))
+        from public.menu_order_inquiries placed where id = web_order
+      )
     ),
     changes.lines
   from public.tickets_with_team_info ticket

@@ -5,7 +5,7 @@ import { randomUUID } from 'node:crypto'
 import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { assignPrinter } from '@test/assign-printer'
-import { placeOnlineOrder, readOnlineSale } from '@test/online-orders'
+import { payOnline, placeOnlineOrder, readOnlineSale } from '@test/online-orders'
 import { goOffline, goOnline } from '@test/owner-session'
 import { startPrinter, type TestPrinter } from '@test/printer'
 import { renderScreen } from '@test/render-screen'
@@ -276,31 +276,39 @@ test('an online order becomes a printed sale by itself, also one that was placed
   await waitFor(() => expect(announced()).toEqual(['Fatma: 2x Soda', 'Juma: 2x Soda']))
 })
 
-test('an online order that a phone without a printer has taken comes out of the till', async () => {
-  await open()
-  await screen.findByText('0 tickets, 0 orders')
-  const order = { ...ware, name: 'Burger', quantity: 2, unitPrice: 1000 }
-  const { id } = await placeOnlineOrder(shop.userId, ware, {
-    status: 'ACKNOWLEDGED',
-    customer_notes: 'Ring twice',
-    line_items: [order],
-  })
-  const p_ticket = { id, location_id: shop.locationId, ticket_source: 'online', status: 'completed' }
-  const p_payment = {
-    client_txn_id: id,
-    amount: 2000,
-    api_source: 'ONLINE_MENU',
-    payment_status: 'completed',
-  }
-  const p_lines = [
-    { ...ware, id: randomUUID(), item_id: ware.itemId, variation_id: ware.variationId, quantity: 2 },
-  ]
-  const sale = { p_payment, p_ticket: { ...p_ticket, is_unprinted: true }, p_lines }
-  await shop.client.rpc('save_online_sale', sale).throwOnError()
-  await waitFor(() =>
-    expect(kitchen.jobs).toEqual([expect.stringMatching(/ONLINE ORDER[^]*Fatma[^]*Ring twice[^]*Burger/)]),
-  )
-})
+test.each([
+  { guest: 'pays at the counter', isPaid: false },
+  { guest: 'has paid', isPaid: true },
+])(
+  'an online order that a phone without a printer has taken comes out of the till: $guest',
+  async ({ isPaid }) => {
+    await open()
+    await screen.findByText('0 tickets, 0 orders')
+    const order = { ...ware, name: 'Burger', quantity: 2, unitPrice: 1000 }
+    const { id } = await placeOnlineOrder(shop.userId, ware, {
+      status: 'ACKNOWLEDGED',
+      customer_notes: 'Ring twice',
+      line_items: [order],
+    })
+    if (isPaid) await payOnline(id, {})
+    const p_ticket = { id, location_id: shop.locationId, ticket_source: 'online', status: 'completed' }
+    const p_payment = {
+      client_txn_id: id,
+      amount: 2000,
+      api_source: 'ONLINE_MENU',
+      payment_status: 'completed',
+    }
+    const p_lines = [
+      { ...ware, id: randomUUID(), item_id: ware.itemId, variation_id: ware.variationId, quantity: 2 },
+    ]
+    const sale = { p_payment, p_ticket: { ...p_ticket, is_unprinted: true }, p_lines }
+    await shop.client.rpc('save_online_sale', sale).throwOnError()
+    await waitFor(() =>
+      expect(kitchen.jobs).toEqual([expect.stringMatching(/ONLINE ORDER[^]*Fatma[^]*Ring twice[^]*Burger/)]),
+    )
+    expect(kitchen.jobs[0]!.includes('Not paid online')).toBe(!isPaid)
+  },
+)
 
 test('the staff are told of an order that no printer took', async () => {
   jest.spyOn(console, 'warn').mockImplementation()

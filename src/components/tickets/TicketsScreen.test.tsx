@@ -272,6 +272,13 @@ describe('an online order', () => {
     expect(offered(BUTTONS)).toEqual(['Convert To Ticket'])
   })
 
+  test('says that it is not paid until the guest has paid', async () => {
+    const { id } = await openOrder()
+    screen.getByText('Not paid online')
+    await payOnline(id, {})
+    await expectGone('Not paid online')
+  })
+
   test('that was cancelled a moment ago is not converted, and the first try says why', async () => {
     const { id } = await openOrder()
     jest.spyOn(console, 'error').mockImplementation()

@@ -133,7 +133,7 @@ export function useConvertOnlineOrderToTicket() {
     // No register prints an order by itself once it is converted, nor one that several locations sell: print it here.
     async onDone({ isForKitchen, ...conversion }, order) {
       if (!isForKitchen) return
-      if (!(await printConversion(order, conversion, memberName))) tellNotPrinted(order)
+      if (!(await printConversion(conversion, memberName))) tellNotPrinted(order)
     },
     refresh: STALE_AFTER_CONVERSION,
     // Another register has it, or it was cancelled.

@@ -73,6 +73,25 @@ test('the printout has what the kitchen and the driver need, on the receipt prin
   expect(printer.jobs[0]).not.toMatch(/regular/i)
 })
 
+test.each([
+  { why: 'nothing', payments: [], isOwed: true },
+  { why: 'cash at the counter', payments: [{ payment_method: ' Cash ', status: 'pending' }], isOwed: true },
+  { why: 'a card', payments: [{}], isOwed: false },
+  // The register tries again with the list that it had.
+  { why: 'a card that was refused at first', payments: [{ status: 'failed' }, {}], isOwed: false },
+])('whoever hands over the bag sees from the slip what to collect: paid by $why', async (guest) => {
+  const { id } = await place()
+  const intake = startIntake()
+  for (const payment of guest.payments) {
+    await payOnline(id, payment)
+    await intake.poll()
+    intake.pass(30)
+  }
+  await intake.poll()
+  await until(async () => printer.jobs.length === 1)
+  expect(printer.jobs[0]!.includes('Not paid online')).toBe(guest.isOwed)
+})
+
 test('a register without a printer leaves an order to those that have one, while any of them runs', async () => {
   const { profiles, assignPrinter: assign } = usePrinterProfilesStore.getState()
   for (const { id } of profiles) assign(id, null)
@@ -107,7 +126,7 @@ test('a register without a printer leaves an order to those that have one, while
     businessOwnerId: shop.userId,
     locationId: shop.locationId,
   })
-  expect(await printConversion(order, conversion)).toBe(true)
+  expect(await printConversion(conversion)).toBe(true)
   const { data } = await supabase.from('ticket_rounds').select('ticket').eq('ticket_id', order.id)
   expect(data).toEqual([
     { ticket: expect.objectContaining({ web_order: expect.objectContaining({ id: order.id }) }) },

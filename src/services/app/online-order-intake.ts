@@ -56,8 +56,7 @@ const findPrintingElsewhere = () =>
 
 /** False when somebody has to tell the kitchen. Without a printer, another register may print for this one. */
 export async function printConversion(
-  order: OnlineOrder,
-  { ticketId, ticketCode, printItems }: OnlineOrderConversion,
+  { order, ticketId, ticketCode, printItems }: OnlineOrderConversion,
   teamMemberName?: string | null,
 ): Promise<boolean> {
   try {
@@ -122,7 +121,7 @@ export function createOnlineOrderIntake({ onConverted, onPrintFailed, ...listene
       useLocalTicketPrintGuardStore.getState().addLocalTicketId(conversion.ticketId)
       onConverted()
       if (conversion.alreadyConverted) return
-      if (!(await printConversion(order, conversion, register.teamMemberName))) onPrintFailed(order)
+      if (!(await printConversion(conversion, register.teamMemberName))) onPrintFailed(order)
     } catch (error) {
       handleFailure(order, error)
     }

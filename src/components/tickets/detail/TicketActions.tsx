@@ -1,31 +1,26 @@
+import type { ReactNode } from 'react'
+
 import { findClosureNotice } from '@/components/sale/chargeable-ticket'
 import { Button } from '@/components/ui/Button'
 import type { GlyphName } from '@/components/ui/glyph'
 import { Label } from '@/components/ui/Label'
 import { Column } from '@/components/ui/layout'
-import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { useCanEditTickets, useCanVoidTickets } from '@/store/useTeamStore'
 import type { Ticket } from '@/types/ticket'
 
 import { canRestructure } from '../board/rules'
 
-type Action = 'complete' | 'update' | 'bill' | 'ticket' | 'merge' | 'split' | 'void'
+type Action = 'update' | 'bill' | 'ticket' | 'merge' | 'split' | 'void'
 
 interface TicketActionsProps {
   ticket: Ticket
-  /** Why the operator may not complete it. */
-  refusal: string | false
   handlers: Record<Action, () => unknown>
+  /** Comes first, while the ticket is open. */
+  children?: ReactNode
 }
 
-/** On phones it stands below the order, always in sight. */
-export const CompleteButton = ({ refusal, handlers }: Omit<TicketActionsProps, 'ticket'>) => (
-  <Button icon="checkmark-circle" label="Complete Ticket" disabled={refusal} onPress={handlers.complete} />
-)
-
 /** Only the buttons that the operator's role allows. */
-export function TicketActions({ ticket, refusal, handlers }: TicketActionsProps) {
-  const isTablet = useIsTablet()
+export function TicketActions({ ticket, handlers, children }: TicketActionsProps) {
   const canEdit = useCanEditTickets()
   const canVoid = useCanVoidTickets()
   if (ticket.status === 'completed')
@@ -45,7 +40,7 @@ export function TicketActions({ ticket, refusal, handlers }: TicketActionsProps)
   const canMove = canEdit && canRestructure(ticket)
   return (
     <Column gap="sm">
-      {isTablet && <CompleteButton {...{ refusal, handlers }} />}
+      {children}
       {canEdit &&
         button('update', 'Add Items', ticket.bill_print_count > 0 ? 'lock-closed' : 'add-circle-outline')}
       {button('bill', 'Print Bill', 'receipt-outline')}

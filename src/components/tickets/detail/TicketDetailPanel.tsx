@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native'
 
 import { findClosureNotice } from '@/components/sale/chargeable-ticket'
 import { PasscodeOverrideModal } from '@/components/team/PasscodeOverrideModal'
+import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import { Page } from '@/components/ui/screen/Screen'
 import { Section } from '@/components/ui/screen/Section'
@@ -21,7 +22,7 @@ import { SplitTicketModal } from '../dialogs/SplitTicketModal'
 import { VoidTicketReasonModal } from '../dialogs/VoidTicketReasonModal'
 import { handlePrintBillDirect, handlePrintKitchenTicket } from '../printing/print-ticket'
 import { hideDetail } from './selection'
-import { CompleteButton, TicketActions } from './TicketActions'
+import { TicketActions } from './TicketActions'
 import { TicketFacts } from './TicketFacts'
 import { useTicketChanges } from './useTicketChanges'
 import { useTicketCharge } from './useTicketCharge'
@@ -44,7 +45,6 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
   const changes = useTicketChanges(ticket, authorize)
   const [opened, setDialog] = useState<'merge' | 'split' | 'void' | null>(null)
   const closure = findClosureNotice(ticket)
-  const isOpen = ticket.status !== 'completed' && !closure
   const dialog = closure ? null : opened
   const closeDialog = () => setDialog(null)
   const beginAttempt = useWanted()
@@ -65,7 +65,6 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
   }
 
   const handlers = {
-    complete: () => handleCompleteTicket(ticket, beginAttempt()),
     update: changes.handleUpdateTicket,
     bill: () =>
       authorize('bill_print', ticket).then((leave) => leave && handlePrintBillDirect(ticket, leave)),
@@ -75,9 +74,20 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
     split: () => openDialog('split'),
     void: handleVoidTicket,
   }
+  // On phones it stands below the order, always in sight.
+  const complete = (
+    <Button
+      icon="checkmark-circle"
+      label="Complete Ticket"
+      disabled={refusal}
+      onPress={() => handleCompleteTicket(ticket, beginAttempt())}
+    />
+  )
   const actions = (
     <Section title="Ticket Actions">
-      <TicketActions {...{ ticket, refusal, handlers }} />
+      <TicketActions ticket={ticket} handlers={handlers}>
+        {isTablet && complete}
+      </TicketActions>
     </Section>
   )
 
@@ -88,7 +98,7 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
         size="wide"
         title="Ticket Details"
         onClose={() => hideDetail()}
-        footer={!isTablet && isOpen && <CompleteButton {...{ refusal, handlers }} />}
+        footer={!isTablet && !closure && complete}
       >
         <View style={styles.sides}>
           <View style={styles.facts}>

@@ -1,5 +1,5 @@
 import type { Tone } from '@/components/ui/Label'
-import { whenPlaced } from '@/services/domain/online-order-service'
+import { unpaidNoteOf, whenPlaced } from '@/services/domain/online-order-service'
 import { formatTimeAgo } from '@/services/domain/ticket-service/ticket-age'
 import type { OnlineOrder, OnlineOrderLineItem, OnlineOrderStatus } from '@/types/online-order'
 
@@ -29,6 +29,7 @@ export function listOrderFacts(order: OnlineOrder, now: number): string[] {
     ['', whenPlaced(order, now) ?? `Placed ${formatTimeAgo(order.created_at, now)}`],
     ['Status:', getOnlineStatusLook(order.status).label],
     ['Type:', isDelivery ? 'Delivery' : 'Pickup'],
+    ['', unpaidNoteOf(order)],
     ['Phone:', order.customer_phone],
     ['Email:', order.customer_email],
     ['Address:', isDelivery && order.delivery_address],

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { showFailure, showToast } from '@/services/domain/app-functions'
-import { toOnlineOrder } from '@/services/domain/online-order-service/records'
+import { toPaidOrder } from '@/services/domain/online-order-service/records'
 import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
 import { describeUnprinted } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import { OnlineOrderAutoPrinter } from '@/services/domain/printing/online-order-auto-printer'
@@ -44,7 +44,7 @@ async function print(round: Round, alsoWrite: AlsoWrite): Promise<void> {
   try {
     if (web_order) {
       const context = { ticketId, ticketCode: ticket_code ?? '' }
-      await OnlineOrderAutoPrinter.printOnlineOrder(toOnlineOrder(web_order), [], context, alsoWrite)
+      await OnlineOrderAutoPrinter.printOnlineOrder(toPaidOrder(web_order), [], context, alsoWrite)
     } else await printTicket(round, alsoWrite)
   } catch (error) {
     console.warn('[useReceivedTicketAutoPrint] Failed to print received ticket', ticketId, error)

@@ -76,6 +76,7 @@ async function convert(shown: OnlineOrder, options: Options): Promise<OnlineOrde
   ])
   forgetClaim(order.id)
   return {
+    order,
     ticketId,
     ticketCode: earlier?.ticketCode ?? ticketCodeOf(ticketId),
     printItems,

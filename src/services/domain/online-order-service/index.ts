@@ -6,7 +6,7 @@ import { createCompletedOnlineOrderPayment } from './payment'
 import { findConvertedTicket } from './ticket'
 
 export { whenPlaced } from './age'
-export { hasFailedPayment } from './records'
+export { hasFailedPayment, unpaidNoteOf } from './records'
 export {
   ONLINE_ORDER_ALREADY_CLAIMED,
   ONLINE_ORDER_CANCELLED,

@@ -144,7 +144,7 @@ describe('a conversion', () => {
 
     const conversion = await convert(order, { createdBy: ada })
 
-    expect(conversion).toEqual({ ticketId: order.id, ticketCode, printItems: [expect.anything()] })
+    expect(conversion).toMatchObject({ ticketId: order.id, ticketCode, printItems: [{}] })
     const sale = await readOnlineSale(order.id)
     expect(sale).toMatchObject({
       status: 'FULFILLED',

@@ -84,8 +84,8 @@ const toOnlineOrderPayment = (row: PaymentRow): OnlineOrderPayment => ({
 /** The oldest payment comes first. */
 export type PaidOrderRow = OrderRow & { payments: PaymentRow[] }
 
-/** Of several tries to pay, the latest counts. */
-export function toPaidOrder({ payments, ...row }: PaidOrderRow): OnlineOrder {
+/** Of several tries to pay, the latest counts. What an older backend has noted for the kitchen lacks them. */
+export function toPaidOrder({ payments = [], ...row }: PaidOrderRow): OnlineOrder {
   const latest = payments.at(-1)
   return { ...toOnlineOrder(row), payment: latest ? toOnlineOrderPayment(latest) : null }
 }
@@ -95,3 +95,9 @@ const NO_MONEY = /fail|cancel|declin|reject|expire|error|void|refund|revers/i
 
 export const hasFailedPayment = ({ payment }: Pick<OnlineOrder, 'payment'>): boolean =>
   NO_MONEY.test(payment?.status ?? '')
+
+/** For whoever hands over the order and may have to take its money. */
+export function unpaidNoteOf(order: Pick<OnlineOrder, 'payment'>): string | undefined {
+  const isInCash = order.payment?.payment_method.trim().toLowerCase() === 'cash'
+  return !order.payment || isInCash || hasFailedPayment(order) ? 'Not paid online' : undefined
+}

@@ -1,3 +1,4 @@
+import { unpaidNoteOf } from '@/services/domain/online-order-service/records'
 import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
 import { usePrintJobsStore } from '@/store/usePrintJobsStore'
 import type { OnlineOrder, OnlineOrderLineItem, OnlineOrderPrintItem } from '@/types/online-order'
@@ -54,6 +55,7 @@ function toOnlineOrderReceipt(
     deliveryAddress: order.delivery_address,
     deliveryNotes: order.delivery_notes,
     customerNotes: order.customer_notes,
+    unpaidStatus: unpaidNoteOf(order),
     subtotal,
     tax: Math.max(0, amount - subtotal),
     timestamp: context.timestamp ?? new Date(order.created_at),

@@ -55,7 +55,7 @@ export interface ReceiptData {
   contactEmail?: string | null
   contactPhone?: string | null
   transactionId?: string | null
-  /** Such as "UNPAID" or "FAILED", of a sale that does not count as paid. */
+  /** Such as "UNPAID" or "FAILED", of a sale that does not count as paid. Of an online order, that money is due. */
   unpaidStatus?: string
   /** This and the next three: online orders only, set by whoever prints one. */
   orderType?: string | null

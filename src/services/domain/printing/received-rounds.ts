@@ -1,3 +1,4 @@
+import type { PaidOrderRow } from '@/services/domain/online-order-service/records'
 import { readAll } from '@/services/domain/shared/backend-reads'
 import { lineMergeKey } from '@/services/domain/ticket-service/line-keys'
 import { isClosedStatus, isVoidedStatus, toTicketLine } from '@/services/domain/ticket-service/records'
@@ -26,7 +27,7 @@ export type RoundTicket = Pick<
   'id' | 'ticket_name' | 'ticket_code' | 'customer_name' | 'created_by_name' | 'created_at'
 > & {
   /** Only for a web order that was taken by a register without a printer. */
-  web_order: Tables['menu_order_inquiries']['Row'] | null
+  web_order: PaidOrderRow | null
 }
 
 /** The quantity is what the line has by now; 0 when it was taken off. */

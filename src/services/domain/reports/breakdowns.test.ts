@@ -43,6 +43,21 @@ test('five items are the top, by money; all are listed, by quantity', () => {
   expect(names).toEqual(['Napkin', 'Soda', 'Burger - Large', 'Burger', 'Catering - Deluxe', 'Unknown Item'])
 })
 
+test('"Regular" is named beside another usual size', () => {
+  const sizes = new Map([
+    ['small', { name: 'Small', item_id: 'chips', is_default: true }],
+    ['regular', { name: 'Regular', item_id: 'chips', is_default: false }],
+  ])
+  const chips = { item_id: 'chips', name: 'Chips' }
+  const lines = [
+    line({ ...chips, variation_id: 'small' }),
+    line({ ...chips, variation_id: 'regular' }),
+    line({ variation_id: 'gone', name: 'Water', variation_name: 'Regular' }),
+  ]
+  const names = calculateAllSoldItems(lines, new Map(), sizes).map(({ name }) => name)
+  expect(names).toEqual(['Chips', 'Chips - Regular', 'Water'])
+})
+
 test('categories go by name, departments by id', () => {
   const lines = [
     line({ variation_id: 'small' }),

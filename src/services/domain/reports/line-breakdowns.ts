@@ -36,13 +36,14 @@ const itemIdOf = (line: ReportLine, variations: VariationsById) =>
 export const findItemOf = (line: ReportLine, items: ItemsById, variations: VariationsById) =>
   items.get(itemIdOf(line, variations) ?? '')
 
-/** "Burger - Large"; the usual variation is not named. */
+/** "Burger - Large"; the usual variation is not named. Of a deleted one, only the name may tell that it was. */
 function nameOf(line: ReportLine, items: ItemsById, variations: VariationsById): string {
   const item = findItemOf(line, items, variations)
   const itemName = item?.name || line.item?.name || line.item_name || line.name || 'Unknown Item'
   const variation = variations.get(line.variation_id ?? '')
   const name = variation?.name || line.variation_name
-  return !name || name === 'Regular' || variation?.is_default ? itemName : `${itemName} - ${name}`
+  const isUsual = variation ? variation.is_default : name === 'Regular'
+  return !name || isUsual ? itemName : `${itemName} - ${name}`
 }
 
 /** One row for each key, named after its first line. */

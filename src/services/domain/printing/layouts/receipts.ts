@@ -127,6 +127,7 @@ export function generateOnlineOrderBillPayload(data: ReceiptData, width = LINE_W
       ...itemBlock(data.items, columns),
       ...sumBlock(data, columns, 'Discount:', onlineOrderTaxRows(data)),
       boldLeft(columns.priced('TOTAL:', data.total)),
+      !!data.unpaidStatus && boldLeft(data.unpaidStatus),
       left(columns.doubleRule),
       BLANK,
       heading('PREPARE ONLINE ORDER'),
