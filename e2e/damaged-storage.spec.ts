@@ -132,6 +132,12 @@ interface Writable {
   write: (...args: unknown[]) => number
 }
 
+/** Replaces settings and leaves no other copy of them. Runs in the page. */
+async function replaceSettings(texts: (readonly [string, string])[]): Promise<void> {
+  for (const [key, text] of texts) localStorage.setItem(key, text)
+  await new Promise((done) => (indexedDB.deleteDatabase('settings').onsuccess = () => done(null)))
+}
+
 /** Fills the room for settings to its last character, or makes it free again. Runs in the page. */
 function fillSettings(isFull: boolean): void {
   localStorage.removeItem('filler')
@@ -208,7 +214,7 @@ test('a register opens whatever is left of its settings, and sends its sales', a
     const damaged = stored.filter(([key]) => !key.endsWith('-auth-token'))
     expect(damaged.length).toBeGreaterThan(10)
     const texts = damaged.map(([key, text]) => [key, damage(String(text))] as const)
-    await page.evaluate((all) => all.forEach(([key, text]) => localStorage.setItem(key, text)), texts)
+    await page.evaluate(replaceSettings, texts)
     await page.goto('/')
     await test.step(left, () => enterPin(page, '2222'))
     await expect(page.getByRole('dialog')).toHaveCount(0)

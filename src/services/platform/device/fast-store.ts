@@ -9,8 +9,4 @@ export interface FastStore {
 }
 
 /** Throws when the device has no such store. */
-export function openFastStore(id: string): FastStore {
-  const store = createMMKV({ id })
-  store.getAllKeys() // a browser only throws on first use
-  return store
-}
+export const openFastStore = (id: string): FastStore => createMMKV({ id })

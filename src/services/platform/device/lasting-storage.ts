@@ -1,0 +1,2 @@
+/** Android has each setting on the disk at once. */
+export const whenSettingsAreThere = (start: () => void): void => start()
