@@ -18,6 +18,7 @@ export async function addMenu({ client }: Account, location_id: string, menu: re
     id: variationId,
     item_id: id,
     name: 'Regular',
+    is_default: true,
     price,
   }))
   await client.from('pos_items').insert(items).throwOnError()
