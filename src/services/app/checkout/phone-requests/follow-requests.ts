@@ -1,11 +1,13 @@
+import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { mayBeOnline } from '@/services/platform/online'
 import { tellUntilRead } from '@/services/platform/unread-notices'
 import { messageOf } from '@/utils/errors'
 
+import { thisRun } from '../this-run'
 import { settlePaidRequest, type Till, waitingSheets } from './paid-request'
 import { recordUncounted } from './request-records'
 import { ageOf, POLL_EVERY_MS, readStatus } from './request-status'
-import { wasCutOff } from './sale-id'
+import { findSaleId, wasCutOff } from './sale-id'
 import { askForReference } from './snippe-phone'
 import {
   findPhoneRequest,
@@ -34,6 +36,13 @@ async function endUnsettled(request: PhoneRequest): Promise<void> {
   forgetPhoneRequest(request)
 }
 
+/** Whether the cart or the list of tickets shows that the goods of this request are still to be paid. */
+function isInSight(request: PhoneRequest, { cart }: Till): boolean {
+  if (wasCutOff(request)) return false
+  const isInCart = isRequestFor(request, findSaleId(cart.getState().items))
+  return isInCart || Boolean(request.part || request.isSurplus || findTicketIdOf(request.sale.cartItems))
+}
+
 async function check(saved: PhoneRequest, till: Till): Promise<void> {
   const request =
     saved.gateway === 'snippe' && !hasReference(saved) ? await askForReference(saved, till) : saved
@@ -48,13 +57,13 @@ async function check(saved: PhoneRequest, till: Till): Promise<void> {
   const isAskedElsewhere = listPhoneRequests().some(
     (other) => !other.refusedAt && isRequestFor(other, refused.saleId),
   )
-  // After a restart the cart is empty: nothing else shows that these goods are still to be paid.
-  if (!wasCutOff(refused) || isAskedElsewhere) return
+  if (isInSight(refused, till) || isAskedElsewhere) return
+  const when = refused.run === thisRun ? '' : ', asked for before the register closed,'
   const notice = await noticeOf(
     refused,
     'Payment Not Completed',
     (payment) =>
-      `${payment}, asked for before the register closed, is not paid: ${status.refusal}\n\nThe sale is not recorded: charge it again.`,
+      `${payment}${when} is not paid: ${status.refusal}\n\nThe sale is not recorded: charge it again.`,
   )
   tellUntilRead(till.alert, ...notice)
 }

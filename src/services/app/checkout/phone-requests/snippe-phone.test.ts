@@ -347,6 +347,23 @@ test('paid late, it empties its own cart, also when the taxes were loaded meanwh
   expect(lines()).toEqual([])
 })
 
+test.each([
+  {
+    where: 'has left the cart for the next customer',
+    leave: () => till.cart.getState().clearCart(),
+    says: 1,
+  },
+  { where: 'is still in the cart', leave: () => undefined, says: 0 },
+  { where: 'has been paid in cash', leave: () => payCash(), says: 0 },
+])('refused late, a sale that $where is told of $says times', async ({ leave, says }) => {
+  await pressAndLoseTouch()
+  await leave()
+  gateway.end('failed')
+  await checkPhoneRequests(till)
+  await checkPhoneRequests(till)
+  expect(told()).toEqual(Array(says).fill('Payment Not Completed'))
+})
+
 test('the next customer with the same goods is asked on their own phone', async () => {
   await pressAndLoseTouch()
   pay()
