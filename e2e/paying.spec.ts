@@ -208,6 +208,7 @@ test('two tables pay in three parts each, by phone and cash, with a walk-in cust
   await tapButton(page, '3')
   await askPhone(page)
   await leavePhone(page)
+  expect(gateway.asked).toHaveLength(1)
   await completeTicket('Ali')
   await payWith(page, ['Split amount', '3', 'Cash'], 'Continue')
   await askPhone(page)

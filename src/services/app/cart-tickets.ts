@@ -3,6 +3,7 @@ import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { ticketLineIdOf } from '@/services/domain/cart/ticket-lines'
 import { broadcastTicketCreated, sendKdsTicketPush } from '@/services/domain/kds-push-service'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
+import { failedPrint } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import { noteOwnRound } from '@/services/domain/printing/own-rounds'
 import { ticketService } from '@/services/domain/ticket-service'
 import { getLocalBillPrintCount } from '@/services/domain/ticket-service/action-events'
@@ -129,11 +130,6 @@ const kitchenMetaOf = ({ id, ticketCode, ticketName }: TicketSaveInput) => ({
   ticketName: ticketName ?? '',
   teamMemberName: operator()?.preferred_name,
 })
-
-const failedPrint = (logLine: string) => (error: unknown) => {
-  console.error(logLine, error)
-  return { status: 'failed', departments: [], message: messageOf(error) } satisfies KitchenPrintResult
-}
 
 /** Does nothing offline: after a reconnect, these notices would hold up the tickets that wait to be sent. */
 async function tellKitchenDisplays(ticket: TicketSaveInput & { createdAt: string }, userId: string) {

@@ -1,5 +1,9 @@
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
+import { describeUnprinted, failedPrint } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
+import { hasKitchenPrinter } from '@/services/domain/printing/kitchen-registers'
+import { showFailure } from '@/services/domain/app-functions'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
+import { nameSale } from '@/services/domain/cart/whose-payment'
 import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { splitReferenceOf } from '@/services/domain/payments/unfinished-split'
 import { isRestaurantLike } from '@/services/domain/profile-service/business-profile'
@@ -79,7 +83,10 @@ export async function printUnseenSale(sale: OrderedSale, payment: RecordedPaymen
   // Right after a sign-in, the kind of business may not be known yet.
   const hasKitchen = !userProfile || isRestaurantLike(userProfile)
   if (!hasKitchen || findTicketIdOf(sale.cartItems)) return
-  await printKitchenTicket(sale, { payment, reference: payment.reference }, 'left out').catch((error) =>
-    console.error('[PaymentSuccess] The kitchen has no ticket:', error),
+  const result = await printKitchenTicket(sale, { payment, reference: payment.reference }, 'left out').catch(
+    failedPrint('[PaymentSuccess] Error printing ticket:'),
   )
+  // Without a kitchen printer here, nothing has failed.
+  if (result.status === 'waiting' || (result.status === 'failed' && hasKitchenPrinter()))
+    showFailure(describeUnprinted(result, await nameSale(sale.cartItems)))
 }

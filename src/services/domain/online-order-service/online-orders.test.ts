@@ -144,7 +144,12 @@ describe('a conversion', () => {
 
     const conversion = await convert(order, { createdBy: ada })
 
-    expect(conversion).toMatchObject({ ticketId: order.id, ticketCode, printItems: [{}] })
+    expect(conversion).toEqual({
+      order: expect.objectContaining({ id: order.id }),
+      ticketId: order.id,
+      ticketCode,
+      printItems: [expect.anything()],
+    })
     const sale = await readOnlineSale(order.id)
     expect(sale).toMatchObject({
       status: 'FULFILLED',

@@ -6,7 +6,7 @@ import type { OnlineOrder } from '@/types/online-order'
 import { withoutNoise } from '@/utils/numbers'
 
 import { toFeeLine, toSaleLine } from './lines'
-import type { OnlineSale } from './records'
+import { methodOf, type OnlineSale } from './records'
 import { toTicketRow } from './ticket'
 
 const METHOD_COLUMNS = new Map([
@@ -15,8 +15,8 @@ const METHOD_COLUMNS = new Map([
   ['cash', { payment_method: 'cash', api_source: 'ONLINE_MENU_CASH' }],
 ])
 
-function methodColumnsOf({ payment }: OnlineOrder) {
-  const method = payment?.payment_method.trim().toLowerCase() || 'online'
+function methodColumnsOf(order: OnlineOrder) {
+  const method = methodOf(order) || 'online'
   return METHOD_COLUMNS.get(method) ?? { payment_method: method, api_source: 'ONLINE_MENU' }
 }
 

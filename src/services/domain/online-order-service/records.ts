@@ -96,8 +96,12 @@ const NO_MONEY = /fail|cancel|declin|reject|expire|error|void|refund|revers/i
 export const hasFailedPayment = ({ payment }: Pick<OnlineOrder, 'payment'>): boolean =>
   NO_MONEY.test(payment?.status ?? '')
 
+/** Such as "card" or "cash". Empty when the storefront has recorded none. */
+export const methodOf = ({ payment }: Pick<OnlineOrder, 'payment'>): string =>
+  payment?.payment_method.trim().toLowerCase() ?? ''
+
 /** For whoever hands over the order and may have to take its money. */
 export function unpaidNoteOf(order: Pick<OnlineOrder, 'payment'>): string | undefined {
-  const isInCash = order.payment?.payment_method.trim().toLowerCase() === 'cash'
-  return !order.payment || isInCash || hasFailedPayment(order) ? 'Not paid online' : undefined
+  const isDue = !order.payment || methodOf(order) === 'cash' || hasFailedPayment(order)
+  return isDue ? 'Not paid online' : undefined
 }

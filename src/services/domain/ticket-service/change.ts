@@ -24,7 +24,7 @@ import { closedTicketError, isClosedStatus } from './records'
 import { BRIEF_PATIENCE_MS, saveThenSend } from './save-then-send'
 
 // A change of a ticket's fields is made on this device, then on the backend. Offline, or while an earlier change waits,
-// it waits too.
+// it waits too. Only the backend can schedule a ticket or open it again: another register may have charged it.
 
 type Changes = Partial<TicketRecord>
 
@@ -133,5 +133,7 @@ export async function changeTicket(
     if (status && copy.ticket.status === 'completed') return assertStaysCompleted(status)
     return keepOnDevice(tx, copy, changes)
   })
-  if (!isChangedHere) await changeThenSend(id, changes, () => changeOnBackend(id, changes).then(onAccepted))
+  if (isChangedHere) return
+  const send = () => changeOnBackend(id, changes).then(onAccepted)
+  await (status && !isClosing(changes) ? send() : changeThenSend(id, changes, send))
 }

@@ -3,6 +3,7 @@ import { changeElsewhere, readBackendTicket, setUpTicketShop } from '@test/ticke
 import { randomUUID } from 'node:crypto'
 
 import { failNext, goOffline } from '@test/owner-session'
+import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 
 import { ticketService } from './index'
 
@@ -94,19 +95,30 @@ test('online, a ticket whose copy waits is changed in the copy', async () => {
   expect(await listIds()).toEqual([])
 })
 
+test('a row is marked as synced only after the backend has accepted the change', async () => {
+  const input = await openTicket()
+  await ticketService.saveTicketLocalFirst(input)
+  await safeExecuteQuery("UPDATE saved_orders SET sync_status = 'conflict'")
+  const readRows = () => executeSelectQuery('SELECT status, sync_status FROM saved_orders')
+  await failNext(shop.userId, 'PATCH', 'saved_orders')
+  await expect(ticketService.scheduleTicket(input.id)).rejects.toBeDefined()
+  expect(await readRows()).toEqual([{ status: 'active', sync_status: 'conflict' }])
+  await ticketService.scheduleTicket(input.id)
+  expect(await readRows()).toEqual([{ status: 'scheduled', sync_status: 'synced' }])
+})
+
 test.each([
   { failure: 400, why: 'refused', isKept: false },
   { failure: 403, why: 'refused by the platform before the backend has seen it', isKept: true },
   { failure: 'drop', why: 'not answered', isKept: true },
-] as const)('a change that is $why stays on the device: $isKept', async ({ failure, isKept }) => {
+] as const)('an assignment that is $why stays on the device: $isKept', async ({ failure, isKept }) => {
+  const ada = await addMember('Ada')
   const { id } = await openTicket()
   await failNext(shop.userId, 'PATCH', 'saved_orders', failure)
-  const scheduling = ticketService.scheduleTicket(id)
-  await (isKept ? scheduling : expect(scheduling).rejects.toBeDefined())
-  expect(await readBackendTicket(id)).toMatchObject({ status: 'active' })
-  expect(await ticketService.getOfflineTicketById(id)).toMatchObject({
-    status: isKept ? 'scheduled' : 'active',
-  })
+  const assigning = ticketService.assignTicket(id, ada)
+  await (isKept ? assigning : expect(assigning).rejects.toBeDefined())
+  expect(await readBackendTicket(id)).toMatchObject({ assigned_to: null })
+  expect(await ticketService.getOfflineTicketById(id)).toMatchObject({ assigned_to: isKept ? ada : null })
   expect(await ticketService.hasPendingLocalTicket(id)).toBe(isKept)
 })
 

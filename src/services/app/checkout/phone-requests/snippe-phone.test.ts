@@ -19,6 +19,7 @@ import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { isSyncRunNeeded } from '@/services/sync/waiting-work'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { appEvents } from '@/services/platform/events'
+import * as toast from '@/services/platform/device/toast'
 import { clearUserScopedKeys, kvStorage } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
 import { useAppStore } from '@/store/useAppStore'
@@ -770,6 +771,17 @@ describe('paid when no sheet is open, the kitchen gets as many slips as it lacks
     for (const name of ['Tea', 'Coffee'])
       await KitchenAutoPrinter.printByHand([{ name }], { ticketId: randomUUID(), ticketName: '' })
     expect(printer.jobs.filter((slip) => slip.includes('2 x Chapati'))).toHaveLength(slips)
+  })
+
+  test('a slip that waits for its printer is told of', async () => {
+    const openToast = jest.spyOn(toast, 'openToast')
+    await pressAndLoseTouch()
+    await printer.switchOff()
+    pay()
+    await checkPhoneRequests(till)
+    await until(async () =>
+      openToast.mock.calls.some(([text]) => /^Not printed yet: ticket "/.test(String(text))),
+    )
   })
 })
 

@@ -1,3 +1,5 @@
+import { messageOf } from '@/utils/errors'
+
 const named = (words: string, departments: readonly string[], ticketName?: string): string =>
   [
     words,
@@ -23,3 +25,9 @@ export const describeUnprinted = (
   status === 'failed'
     ? describePrintFailure(departments, ticketName)
     : `${named('Not printed yet: ticket', departments, ticketName)}. ${message}.`
+
+/** For a print that throws. */
+export const failedPrint = (logLine: string) => (error: unknown) => {
+  console.error(logLine, error)
+  return { status: 'failed', departments: [], message: messageOf(error) } satisfies Unprinted
+}
