@@ -1,7 +1,6 @@
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import { describeUnprinted, failedPrint } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import { hasKitchenPrinter } from '@/services/domain/printing/kitchen-registers'
-import { showFailure } from '@/services/domain/app-functions'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { nameSale } from '@/services/domain/cart/whose-payment'
 import type { RecordedPayment } from '@/services/domain/payments/payment-record'
@@ -12,6 +11,7 @@ import { saveReceiptRecord } from '@/services/domain/receipt-service/receipt-rec
 import { parseModifiers } from '@/services/domain/ticket-service/records'
 import { getPaymentItemsByPaymentId } from '@/services/platform/database/offline-payments'
 import { queryRecords } from '@/services/platform/database/records'
+import { appEvents } from '@/services/platform/events'
 import { useAppStore } from '@/store/useAppStore'
 
 import type { Progress, RecordedSale } from './progress'
@@ -88,5 +88,5 @@ export async function printUnseenSale(sale: OrderedSale, payment: RecordedPaymen
   )
   // Without a kitchen printer here, nothing has failed.
   if (result.status === 'waiting' || (result.status === 'failed' && hasKitchenPrinter()))
-    showFailure(describeUnprinted(result, await nameSale(sale.cartItems)))
+    appEvents.emit('STAFF_NOTICE', describeUnprinted(result, await nameSale(sale.cartItems)))
 }

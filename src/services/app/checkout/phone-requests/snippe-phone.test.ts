@@ -19,7 +19,6 @@ import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { isSyncRunNeeded } from '@/services/sync/waiting-work'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { appEvents } from '@/services/platform/events'
-import * as toast from '@/services/platform/device/toast'
 import { clearUserScopedKeys, kvStorage } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
 import { useAppStore } from '@/store/useAppStore'
@@ -774,14 +773,15 @@ describe('paid when no sheet is open, the kitchen gets as many slips as it lacks
   })
 
   test('a slip that waits for its printer is told of', async () => {
-    const openToast = jest.spyOn(toast, 'openToast')
+    const notices: string[] = []
+    const stop = appEvents.on('STAFF_NOTICE', (text) => void notices.push(text))
     await pressAndLoseTouch()
     await printer.switchOff()
     pay()
     await checkPhoneRequests(till)
-    await until(async () =>
-      openToast.mock.calls.some(([text]) => /^Not printed yet: ticket "/.test(String(text))),
-    )
+    await until(async () => notices.length > 0)
+    expect(notices).toEqual([expect.stringMatching(/^Not printed yet: ticket "/)])
+    stop()
   })
 })
 
