@@ -144,8 +144,7 @@ for (const { outcome, hasArrived } of [
     const { add, read, location_id, openRegister } = await openStockedShop(page, [pilau, juice], 'Restaurant')
     await add('pos_tables', { name: 'Window', location_id })
     await openRegister()
-    const saves = /save_tickets?_with_items/
-    await page.route(saves, async (route) => {
+    await page.route(/save_tickets?_with_items/, async (route) => {
       if (hasArrived) await route.fetch()
       await route.abort()
     })
@@ -156,7 +155,8 @@ for (const { outcome, hasArrived } of [
     await expectNoSale(page)
 
     await sell(page, 'Juice')
-    await page.unroute(saves)
+    // The save that is on its way gets no answer either.
+    await page.unrouteAll({ behavior: 'wait' })
     await expect
       .poll(() => read('saved_orders', 'ticket_name,status,total_amount'))
       .toEqual([{ ticket_name: 'Window', status: 'active', total_amount: 8000 }])
