@@ -120,7 +120,7 @@ describe('live lists', () => {
   })
 
   test('200 open tickets load in one request', async () => {
-    await Promise.all(Array.from({ length: 200 }, () => saveElsewhere()))
+    for (let count = 0; count < 200; count++) await saveElsewhere()
     const requests = jest.spyOn(globalThis, 'fetch')
     const { list } = await holdOpenTickets()
     expect(list()!.filter(({ items }) => items.length === 1)).toHaveLength(200)
