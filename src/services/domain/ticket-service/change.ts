@@ -24,7 +24,7 @@ import { closedTicketError, isClosedStatus } from './records'
 import { BRIEF_PATIENCE_MS, saveThenSend } from './save-then-send'
 
 // A change of a ticket's fields is made on this device, then on the backend. Offline, or while an earlier change waits,
-// it waits too. Only the backend can schedule a ticket or open it again: another register may have charged it.
+// it waits too. Online, scheduling a ticket or opening it again needs an answer: another register may have charged it.
 
 type Changes = Partial<TicketRecord>
 
