@@ -9,14 +9,17 @@ const guest: Guest = {
   sold: 2,
   mayBeSold: [],
 }
+const receipt = '[L]<b>2x   Chips  $20</b>\n[L]Sub Total:  $20\n[L]<b>Total:  $20</b>\n'
 const sale: StoredPayment = {
+  reference: 'R1',
   customerId: 'ann',
   amount: 2000,
   discount: 0,
   status: 'completed',
   method: 'cash',
   parts: [],
-  lines: [{ dish: 'Chips', quantity: 2, total: 2000, addedTax: 0 }],
+  lines: [{ dish: 'Chips', quantity: 2, total: 2000, addedTax: 0, includedTax: 0 }],
+  receipt,
 }
 const paidByPhone = { key: '1', phone: '255', amount: 20, status: 'completed' as const }
 const twice = { ...sale, status: 'Paid Twice', lines: [] }
@@ -43,7 +46,16 @@ test.each<Row>([
   },
   { why: 'paid by phone too, to be given back', payments: [sale, twice], asked: [paidByPhone] },
   { why: 'only to be given back', payments: [twice], wrong: ['WRONG GOODS', 'NOT PAID TWICE'] },
-  { why: 'a cent less', payments: [{ ...sale, amount: 1999 }], wrong: ['MONEY LOST', 'WRONG LINES'] },
+  {
+    why: 'a cent less',
+    payments: [{ ...sale, amount: 1999 }],
+    wrong: ['MONEY LOST', 'WRONG LINES', 'WRONG RECEIPT'],
+  },
+  {
+    why: 'a receipt with a tax that is in no price',
+    payments: [{ ...sale, receipt: `${receipt}[L]Tax (Inclusive):  $2.50\n` }],
+    wrong: ['WRONG RECEIPT'],
+  },
   { why: 'given away', payments: [{ ...sale, method: 'complimentary' }], guest: { taken: 0 } },
   { why: 'given away, and counted', payments: [sale], received: 0, wrong: ['WRONG REPORT'] },
   { why: 'stock that nobody sold', payments: [sale], gone: 3, wrong: ['WRONG STOCK'] },

@@ -1,4 +1,5 @@
 import type { Asked } from './phones'
+import { auditReceipt } from './receipt'
 
 type Units = Record<string, number>
 
@@ -20,13 +21,16 @@ export interface Guest {
 }
 
 export interface StoredPayment {
+  reference: string
   customerId: string | null
   amount: number
   discount: number
   status: string
   method: string
   parts: { amount: number; method: string }[]
-  lines: { dish: string; quantity: number; total: number; addedTax: number }[]
+  lines: { dish: string; quantity: number; total: number; addedTax: number; includedTax: number }[]
+  /** As it is printed. */
+  receipt?: string
 }
 
 export interface Books {
@@ -96,7 +100,8 @@ export function audit(
       wrongs.push(`NOT PAID TWICE: ${name} has no other payment.`)
   }
 
-  for (const { customerId, amount, discount, lines, status } of payments) {
+  for (const payment of payments) {
+    const { customerId, amount, discount, lines, status } = payment
     if (!guests.some((guest) => guest.customerId === customerId))
       wrongs.push(`UNKNOWN PAYMENT: ${money(amount)}.`)
     const cost = sumOf(lines, ({ total, addedTax }) => total + addedTax) - discount
@@ -104,6 +109,7 @@ export function audit(
       wrongs.push(
         `WRONG LINES: ${money(cost)} in place of ${money(amount)}, of ${JSON.stringify({ lines, discount })}.`,
       )
+    if (status === 'completed') wrongs.push(...auditReceipt(payment))
   }
   const counted = sumOf(payments.filter(isSale), moneyOf)
   if (counted !== received) wrongs.push(`WRONG REPORT: ${money(received)} in place of ${money(counted)}.`)

@@ -37,7 +37,7 @@ export type Order =
       kenyanGatewayUrl: string
     }
   | { do: 'connect'; isOnline: boolean }
-  | { do: 'sync' | 'look' | 'clear' | 'drop split' | 'close the sheet' | 'read stock' }
+  | { do: 'sync' | 'look' | 'clear' | 'drop split' | 'close the sheet' | 'read stock' | 'read receipts' }
   | { do: 'ring up'; sale: Sale }
   | { do: 'split'; parts: number }
   | { do: 'split'; first: number }

@@ -285,7 +285,10 @@ export async function playDay(seed: number): Promise<Run> {
     const books = await readBooks(shop)
     const stocks = (await ask({ do: 'read stock' })).result as { id: string; stock: number }[]
     books.goneFromStock['the register'] = goneUnits(menu, stocks)
-    for (const { customerId, amount, status, method, lines } of books.payments) {
+    const receipts = (await ask({ do: 'read receipts' })).result as Record<string, string>
+    for (const payment of books.payments) {
+      const { customerId, amount, status, method, lines } = payment
+      payment.receipt = receipts[payment.reference]
       const guest = guests.find((one) => one.customerId === customerId)?.name
       const goods = lines.map(({ dish, quantity }) => `${quantity} ${dish}`).join(', ') || 'nothing'
       story.push(`    ${guest}: ${amount / 100} by ${method} (${status}) for ${goods}`)

@@ -21,6 +21,10 @@ import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import type { SaleDetails } from '@/services/domain/payments/make-sale'
 import { generateClientTxnId, generateUniqueReference } from '@/services/domain/payments/payment-record'
 import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
+import { LINE_WIDTH } from '@/services/domain/printing/layouts/formats'
+import { receiptText } from '@/services/domain/printing/print-routing'
+import { describeSale, toPrinted } from '@/services/domain/receipt-service/sold-receipt'
+import { fetchTransactions } from '@/services/domain/transactions/backend-sales'
 import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
 import { executeSelectQuery, updateCurrentUserId } from '@/services/platform/database/engine'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
@@ -203,6 +207,17 @@ async function wait(minutes = 0) {
   await checkPhoneRequests(till)
 }
 
+/** Of all sales, by their references. */
+async function readReceipts(): Promise<Record<string, string>> {
+  const everybodys = { teamMemberId: null, locationId: null, searchQuery: '' }
+  const { payments } = await fetchTransactions(everybodys, 0, 100)
+  const receipts = payments.map(async (sale) => {
+    const receipt = toPrinted(await describeSale(sale, null, null))
+    return [sale.reference, receiptText(receipt)(LINE_WIDTH)] as const
+  })
+  return Object.fromEntries(await Promise.all(receipts))
+}
+
 const refreshCatalog = (owner: string, locationId: string) =>
   refreshCatalogSnapshot(owner, locationId, { commit: commitCatalogSnapshot, publish: () => undefined })
 
@@ -257,6 +272,8 @@ async function carryOut(order: Order): Promise<unknown> {
       return
     case 'wait':
       return wait(order.minutes)
+    case 'read receipts':
+      return readReceipts()
     case 'read stock':
       return executeSelectQuery('SELECT id, stock_quantity AS stock FROM pos_variations')
   }

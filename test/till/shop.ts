@@ -47,6 +47,11 @@ const taxesOf = ({ tax_details }: LineRow) =>
 
 const toCents = (amount: number) => Math.round(amount * 100)
 
+const taxOf = (line: LineRow, kind: string) =>
+  taxesOf(line)
+    .filter(({ method }) => method === kind)
+    .reduce((sum, { amount }) => sum + toCents(amount), 0)
+
 export async function readBooks({ owner, menu }: Shop): Promise<Books> {
   const { client, userId } = owner
   const columns = '*, lines:payment_items(*), parts:payment_parts(*)'
@@ -58,6 +63,7 @@ export async function readBooks({ owner, menu }: Shop): Promise<Books> {
   const channels = (reports[0].payment_channels ?? []) as { netSales: number }[]
   return {
     payments: payments.map((payment) => ({
+      reference: payment.reference,
       customerId: payment.customer_id,
       status: payment.payment_status,
       method: payment.payment_method,
@@ -71,9 +77,8 @@ export async function readBooks({ owner, menu }: Shop): Promise<Books> {
         dish: menu.find(({ id }) => id === line.item_id)?.name ?? 'unknown',
         quantity: line.quantity,
         total: toCents(line.total_price),
-        addedTax: taxesOf(line)
-          .filter(({ method }) => method === 'additive')
-          .reduce((sum, { amount }) => sum + toCents(amount), 0),
+        addedTax: taxOf(line, 'additive'),
+        includedTax: taxOf(line, 'inclusive'),
       })),
     })),
     received: channels.reduce((sum, { netSales }) => sum + toCents(netSales), 0),

@@ -8,6 +8,7 @@ import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/on
 import { readStock } from '@test/soda'
 import { setClockAhead } from '@test/wrong-clock'
 
+import { fetchTransactions } from '@/services/domain/transactions/backend-sales'
 import { supabase } from '@/services/platform/supabase'
 import type { OnlineOrder, OnlineOrderConversionOptions } from '@/types/online-order'
 
@@ -319,10 +320,16 @@ describe('a conversion', () => {
   })
 
   test.each([
-    { why: 'a discount', total_amount: 1800, discount_amount: 200, lines: [2000] },
-    { why: 'a delivery fee', total_amount: 2500.1, discount_amount: 0, lines: [2000, 500.1] },
-    { why: 'neither', total_amount: 2000, discount_amount: 0, lines: [2000] },
-  ])('with $why counts as what was paid', async ({ total_amount, discount_amount, lines }) => {
+    { why: 'a discount', total_amount: 1800, discount_amount: 200, lines: [2000], names: ['Soda'] },
+    {
+      why: 'a delivery fee',
+      total_amount: 2500.1,
+      discount_amount: 0,
+      lines: [2000, 500.1],
+      names: ['Delivery fee', 'Soda'],
+    },
+    { why: 'neither', total_amount: 2000, discount_amount: 0, lines: [2000], names: ['Soda'] },
+  ])('with $why counts as what was paid', async ({ total_amount, discount_amount, lines, names }) => {
     const order = await anOrder({ total_amount, order_type: 'delivery' })
     await convert(order)
     const sale = await readOnlineSale(order.id)
@@ -333,6 +340,9 @@ describe('a conversion', () => {
         expect.arrayContaining(lines.map((total_price) => expect.objectContaining({ total_price }))),
       )
     }
+    const everybodys = { teamMemberId: null, locationId: null, searchQuery: '' }
+    const [sold] = (await fetchTransactions(everybodys, 0)).payments
+    expect(sold?.items.map(({ itemName }) => itemName).sort()).toEqual(names)
     const report = supabase.rpc('get_unified_sales_report', {
       p_user_id: shop.userId,
       p_start: '2020-01-01',

@@ -8,7 +8,7 @@ import { toCents } from '@/utils/money'
 import { anItem, aVariation } from '@test/catalog'
 
 import { normalizeCartItemsForPayment } from './payment-lines'
-import { settleLines } from './settled-lines'
+import { settledDiscountOf, settleLines } from './settled-lines'
 
 /** The same numbers for the same seed. */
 function createRoll(seed: number) {
@@ -48,15 +48,18 @@ test('what the button shows is what is booked, line by line, to the cent', () =>
     const { items, total: amount, discountAmount } = sale()
     expect(amount).toBe(toCents(amount) / 100)
     // As they are stored.
-    const lines = normalizeCartItemsForPayment(
-      settleLines(normalizeCartItemsForPayment(items), { amount, discountAmount }),
-    )
+    const rungUp = normalizeCartItemsForPayment(items)
+    const discount = settledDiscountOf(rungUp, { amount, discountAmount })
+    const lines = normalizeCartItemsForPayment(settleLines(rungUp, { amount, discountAmount }))
     const additive = lines.flatMap(({ taxDetails }) =>
       (taxDetails ?? []).filter(({ method }) => method === 'additive').map((tax) => tax.amount),
     )
-    const booked = sum(lines.map((line) => line.total_price)) - toCents(discountAmount) + sum(additive)
+    const booked = sum(lines.map((line) => line.total_price)) - toCents(discount) + sum(additive)
     expect({ seed, booked }).toEqual({ seed, booked: toCents(amount) })
-    for (const [index, line] of lines.entries())
-      expect(Math.abs(line.total_price - items[index]!.totalPrice)).toBeLessThan(0.03)
+    for (const [index, line] of lines.entries()) {
+      const { totalPrice, itemDiscount } = items[index]!
+      // A price stays what it is on the menu.
+      expect(Math.abs(line.total_price - totalPrice)).toBeLessThan(itemDiscount ? 0.03 : 0.001)
+    }
   }
 })

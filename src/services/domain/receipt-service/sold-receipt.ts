@@ -2,6 +2,7 @@ import { modifiersTotalOf } from '@/services/domain/cart/cart-line'
 import { getDiscountNames } from '@/services/domain/discount-service'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import type { ReceiptData } from '@/services/domain/printing/receipt-data'
+import { sumOf } from '@/services/domain/reports/values'
 import type { BusinessProfile } from '@/types/profile'
 import { capitalized } from '@/utils/names'
 
@@ -24,7 +25,7 @@ export async function describeSale(
 }
 
 /** As the receipt printer takes it. */
-function toPrinted(receipt: HtmlReceiptData, transactionId?: string): ReceiptData {
+export function toPrinted(receipt: HtmlReceiptData, transactionId?: string): ReceiptData {
   const { items, taxes, subtotal, discount, namedDiscount, paidParts, unpaidStatus } = receipt
   const taxBreakdown = taxes.map(({ name, amount, isAdded }) => ({
     name,
@@ -48,7 +49,8 @@ function toPrinted(receipt: HtmlReceiptData, transactionId?: string): ReceiptDat
   })
   return {
     ...printed,
-    ...(items.length > 0 && { subtotal, taxBreakdown }),
+    // Without lines the amount is all that is known.
+    ...(items.length > 0 && { subtotal, tax: sumOf(taxes, ({ amount }) => amount), taxBreakdown }),
     namedDiscount,
     paidParts,
     unpaidStatus,

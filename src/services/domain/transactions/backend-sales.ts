@@ -27,14 +27,19 @@ interface BackendLine extends TransactionLine {
   variation: { name: string | null } | null
 }
 
-const toLine = ({ item, variation, ...line }: BackendLine): TransactionLine => ({
-  ...line,
-  modifiers: parsePaymentItemModifiers(line.modifiers),
-  itemName: item?.name,
-  variationName: variation?.name,
-  itemImage: item?.image_url,
-  itemTileColor: item?.tile_color,
-})
+function toLine({ item, variation, ...line }: BackendLine): TransactionLine {
+  const modifiers = parsePaymentItemModifiers(line.modifiers)
+  // The fee of a web order is no item: its name is stored as an option, without an id.
+  const fee = item ? undefined : modifiers.find(({ option_id }) => !option_id)
+  return {
+    ...line,
+    modifiers: fee ? [] : modifiers,
+    itemName: item?.name ?? fee?.name,
+    variationName: variation?.name,
+    itemImage: item?.image_url,
+    itemTileColor: item?.tile_color,
+  }
+}
 
 const toRecords = (rows: (Omit<TransactionRecord, 'items'> & { items: BackendLine[] })[]) =>
   enrichPaymentsWithTeamMembers<TransactionRecord>(

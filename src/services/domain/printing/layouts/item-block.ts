@@ -4,10 +4,18 @@ import { boldLeft, clipped, type Columns, left, type Line } from './markup'
 
 const NAME_WIDTH = 30
 
-const displayName = ({ name, variationName }: ReceiptItem): string =>
-  variationName && !['regular', 'default'].includes(variationName.toLowerCase())
-    ? `${name} (${variationName})`
-    : name
+const sizeOf = ({ variationName }: ReceiptItem): string | undefined =>
+  variationName && !['regular', 'default'].includes(variationName.toLowerCase()) ? variationName : undefined
+
+/** A size that does not fit beside the name has a line of its own: the price depends on it. */
+function nameLines(item: ReceiptItem, { priced }: Columns): Line[] {
+  const size = sizeOf(item)
+  const row = (text: string) =>
+    boldLeft(priced(clipped(`${item.quantity || 1}x   ${text}`, NAME_WIDTH), item.total))
+  if (!size) return [row(item.name)]
+  const inOne = row(`${item.name} (${size})`)
+  return inOne.includes(`(${clipped(size, NAME_WIDTH)})`) ? [inOne] : [row(item.name), left(`     (${size})`)]
+}
 
 function modifierLine({ name, type, quantity, price }: ReceiptItemModifier, { priced }: Columns): Line {
   if (!name) return false
@@ -20,7 +28,7 @@ function itemLines(item: ReceiptItem, columns: Columns, withModifiers: boolean):
   const { note, discount = 0, discountName, modifiers = [] } = item
   const quantity = item.quantity || 1
   return [
-    boldLeft(columns.priced(clipped(`${quantity}x   ${displayName(item)}`, NAME_WIDTH), item.total)),
+    ...nameLines(item, columns),
     ...(withModifiers ? modifiers.filter(Boolean).map((modifier) => modifierLine(modifier, columns)) : []),
     !!note && left(`  ${note}`),
     quantity > 1 && left(`    @ ${formatPrice(item.price)} each`),
