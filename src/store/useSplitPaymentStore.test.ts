@@ -167,6 +167,22 @@ describe('each sale has its own', () => {
   })
 })
 
+test.each([
+  { hours: 2, sale: 'a counter sale', line: { saleId: 'sale' }, found: 'at the counter' },
+  { hours: 3, sale: 'a counter sale', line: { saleId: 'sale' }, found: 'given up' },
+  { hours: 2, sale: 'a ticket', line: { ticketId: 'cake' }, found: 'at the counter' },
+  { hours: 24 * 60, sale: 'a ticket', line: { ticketId: 'cake' }, found: 'waiting' },
+])('a register that starts $hours hours after a part of $sale was paid: $found', ({ hours, line, found }) => {
+  jest.useFakeTimers()
+  split.startByAmount(100, 30, { cartItems: [line] as CartLine[] })
+  split.commitCurrentPart(cash)
+  restart()
+  jest.advanceTimersByTime(hours * 60 * 60 * 1000)
+  split.hydrateRecovery(userId, locationId)
+  const { isActive, waiting } = useSplitPaymentStore.getState()
+  expect(isActive ? 'at the counter' : waiting.length > 0 ? 'waiting' : 'given up').toBe(found)
+})
+
 describe('recording', () => {
   beforeEach(async () => {
     goOffline()

@@ -19,6 +19,7 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
+import type { CartLine } from '@/types/cart'
 import type { Location } from '@/types/location'
 
 import { DeletedLocationNotice } from './DeletedLocationNotice'
@@ -126,6 +127,16 @@ describe('the switcher', () => {
     await press('Harbour')
     expect((await answerAlert()).message).toMatch(/split payment is partly paid/)
     expect([currentId(), split().paidAmount()]).toEqual([shop.locationId, 1000])
+  })
+
+  test('leaves what was paid towards a ticket to wait there with it', async () => {
+    const cartItems = [{ ticketId: 'cake' }] as CartLine[]
+    split().startEqual(2000, 2, { amount: 2000, cartItems })
+    split().commitCurrentPart({ paymentType: 'Cash', paymentMethod: 'Cash' })
+    await open('Switch Location')
+    await press('Harbour')
+    await isGone('Switching locations')
+    expect([currentId(), split().waiting]).toMatchObject([harbour, [{ results: [{ amount: 1000 }] }]])
   })
 
   test('asks before it empties the cart', async () => {

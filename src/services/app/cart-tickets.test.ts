@@ -8,6 +8,7 @@ import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
 import { storeCreditSalePayment, storeMobilePaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
+import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { findLatestTicket } from '@/services/domain/ticket-service/lists'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
 import { queryClient } from '@/services/platform/query-client'
@@ -25,6 +26,7 @@ import { authorizeAddItems, saveAsTicket, updateTicket } from './cart-tickets'
 import { findHandOver, saveHandOver } from './checkout/stored-hand-over'
 import type { PaymentSuccessParams } from './checkout/payment-success-params'
 import { createRecording } from './checkout/recording'
+import { findSplitOfSale } from './checkout/split-of-sale'
 import { authorizeTicketAction, TicketActionOverrideRequiredError } from './ticket-action-guard'
 
 let shop: Shop
@@ -399,20 +401,32 @@ describe('paying', () => {
     expect(sale().items).toHaveLength(2)
   })
 
-  test.each([
-    { what: 'cart', hold: async () => undefined, store: saveAsTicket, title: 'Cannot Save' },
-    { what: 'ticket', hold: saveAndRecall, store: updateTicket, title: 'Cannot Update' },
-  ])('a $what that is paid in part is not sent; the next order is', async ({ hold, store, title }) => {
-    await hold()
+  test('a ticket that is paid in part takes no changes; the next order is sent', async () => {
+    await saveAndRecall()
     useSplitPaymentStore.getState().startEqual(2000, 2, { cartItems: sale().items })
     await pay({ pending: 'split' })
     sale().updateItemQuantity(sale().items[0]!.id, 3)
-    expect(await store(cart, table)).toBeNull()
-    expect(told()).toEqual([expect.stringContaining(`${title}: Part of this sale has been paid`)])
+    expect(await updateTicket(cart, table)).toBeNull()
+    expect(told()).toEqual([expect.stringContaining('Cannot Update: Part of this ticket has been paid')])
 
     sale().clearCart()
     sale().addItem(milk)
     expect(await saveAsTicket(cart, table)).not.toBeNull()
+  })
+
+  test('what was paid of an order before it was saved is paid towards its ticket', async () => {
+    useSplitPaymentStore.getState().startByAmount(2000, 500, { cartItems: sale().items })
+    await pay({ pending: 'split' })
+    const { id } = (await saveAsTicket(cart, table))!.ticket
+    expect([sale().items, await openIds()]).toEqual([[], [id]])
+
+    const { checkoutSessionId, ctx } = findSplitOfSale(id)!
+    expect(haveTicketItemsChanged(ctx!.cartItems!, (await ticketService.findTicket(id))!.items)).toBe(false)
+    useSplitPaymentStore.getState().takeUp(checkoutSessionId)
+    expect(useSplitPaymentStore.getState().currentAmount()).toBe(1500)
+    await pay({ pending: 'split' }, ctx!.cartItems)
+    expect(await completed(id)).toMatchObject({ total_amount: 2000 })
+    expect(await shop.read('payments')).toMatchObject([{ amount: 2000, payment_status: 'completed' }])
   })
 
   test('a kill right after the sale was stored leaves the ticket completed', async () => {

@@ -74,14 +74,6 @@ function refuse(title: string, message: string): null {
 const operator = () => useTeamStore.getState().currentTeamMember
 const currentLocation = () => useLocationStore.getState().currentLocation
 
-const PART_PAID = 'Part of this sale has been paid. Press Charge to finish its split payment first.'
-
-/** A partly paid sale is not saved: its split payment would leave the new ticket open, or added lines unpaid. */
-function isPartPaid({ items, currentTicketId }: POSCart): boolean {
-  const { results = [] } = findSplitOfSale(currentTicketId ?? findSaleId(items)) ?? {}
-  return results.length > 0
-}
-
 function ticketOf(sale: POSCart, request: TicketRequest, id: string, userId: string) {
   const member = operator()
   return {
@@ -161,7 +153,6 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
   const { user } = useAuthStore.getState()
   if (!user) return refuse('Error', 'You must be logged in to save tickets.')
   if (sale.items.length === 0) return refuse('Cannot Save', 'Cart is empty.')
-  if (isPartPaid(sale)) return refuse('Cannot Save', PART_PAID)
 
   const fields = ticketOf(sale, request, sale.getNewTicketId(), user.id)
   const ticketCode = makeTicketCode(fields.id, currentLocation()?.name, fields.locationId)
@@ -263,7 +254,11 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
   if (!user) return refuse('Error', 'You must be logged in to update tickets.')
   if (!id) return refuse('Error', 'No ticket is currently loaded to update.')
   if (sale.items.length === 0) return refuse('Cannot Update', 'Cart is empty.')
-  if (isPartPaid(sale)) return refuse('Cannot Update', PART_PAID)
+  // Its split payment would leave added lines unpaid.
+  if (findSplitOfSale(id)?.results.length) {
+    const message = 'Part of this ticket has been paid. Press Charge to finish its split payment first.'
+    return refuse('Cannot Update', message)
+  }
 
   let moveRequestsBack: (() => void) | undefined
   const { originalTicketFields, originalTicketSnapshot } = sale

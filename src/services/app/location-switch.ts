@@ -1,3 +1,4 @@
+import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { LocationFallbackService } from '@/services/domain/location-fallback-service'
 import { assertPosActionAllowed, PosActionBlockedError } from '@/services/domain/pos-policy/gate'
 import { showAlert } from '@/services/platform/device/alert'
@@ -32,9 +33,12 @@ function tellNotSwitched(reason: string): void {
   showAlert('Location not switched', [reason, place].filter(Boolean).join('\n'))
 }
 
-/** A sale is booked at the location where it ends, so one that was begun here has to end here. */
+/**
+ * A sale is booked at the location where it ends, so one that was begun here has to end here. What was paid towards a
+ * ticket waits for the register's return, as the ticket does.
+ */
 function findUnfinishedSale(holdsTicket: boolean): string | null {
-  if (listSplits().some(({ results }) => results.length > 0)) {
+  if (listSplits().some(({ results, ctx }) => results.length > 0 && !findTicketIdOf(ctx?.cartItems))) {
     return 'A split payment is partly paid. Finish it before switching locations.'
   }
   return holdsTicket ? 'The cart holds a ticket. Save, charge or clear it before switching locations.' : null

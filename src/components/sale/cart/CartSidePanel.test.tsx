@@ -395,6 +395,20 @@ test('a sale that was paid in part comes back when the next customer has gone', 
   expect(screen.getByText('$26.00')).toBeVisible()
 })
 
+test('of several customers who paid in part, whoever comes back first pays the rest', () => {
+  const { sale, change } = openCart()
+  for (const paid of [8, 9]) {
+    change((cart) => (cart.clearCart(), cart.addItem(soup)))
+    startByAmount(10, paid, { amount: 10, cartItems: sale().items })
+    commitCurrentPart(cash)
+  }
+  change((cart) => cart.clearCart())
+  press('Unfinished sale: $1.00 due')
+  act(() => alert.mock.lastCall![2]!.find(({ text }) => text === 'Continue')!.onPress!())
+  expect(screen.getByText('$1.00')).toBeVisible()
+  expect(screen.getByText('Unfinished sale: $2.00 due')).toBeVisible()
+})
+
 test('the cart tells what is still due after a part was paid and the sheet closed', () => {
   const { sale, change } = openCart()
   act(() => {

@@ -1,4 +1,7 @@
+import { useShallow } from 'zustand/react/shallow'
+
 import { Button } from '@/components/ui/Button'
+import { Column } from '@/components/ui/layout'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { appEvents } from '@/services/platform/events'
@@ -6,19 +9,24 @@ import { listSplits, paidAmountOf, useSplitPaymentStore } from '@/store/useSplit
 
 import { askToFinish } from '../begin-payment'
 
-/** The way back to a partly paid sale that was set aside for the next customer. Tickets have their own list. */
+/** The way back to each partly paid sale that was set aside for the next customer. Tickets have their own list. */
 export function UnfinishedSale() {
   const formatMoney = useCurrencyFormatter()
-  const split = useSplitPaymentStore((state) =>
-    listSplits(state).find(({ results, ctx }) => results.length > 0 && !findTicketIdOf(ctx?.cartItems)),
+  const splits = useSplitPaymentStore(
+    useShallow((state) =>
+      listSplits(state).filter(({ results, ctx }) => results.length > 0 && !findTicketIdOf(ctx?.cartItems)),
+    ),
   )
-  if (!split) return null
-  const due = formatMoney(split.totalAmount - paidAmountOf(split))
   return (
-    <Button
-      variant="secondary"
-      label={`Unfinished sale: ${due} due`}
-      onPress={() => askToFinish(split, () => appEvents.emit('OPEN_PAYMENT_METHODS_FOR_SPLIT'))}
-    />
+    <Column gap="sm">
+      {splits.map((split) => (
+        <Button
+          key={split.checkoutSessionId}
+          variant="secondary"
+          label={`Unfinished sale: ${formatMoney(split.totalAmount - paidAmountOf(split))} due`}
+          onPress={() => askToFinish(split, () => appEvents.emit('OPEN_PAYMENT_METHODS_FOR_SPLIT'))}
+        />
+      ))}
+    </Column>
   )
 }

@@ -2,6 +2,8 @@ import { giveUpSplit } from '@/services/domain/payments/unfinished-split'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 import type { PaymentContext, SplitPartResult } from '@/types/cart'
 
+import { findTicketIdOf } from './ticket-payment'
+
 export const CHECKOUT_RECOVERY_MAX_AGE_MS = 2 * 60 * 60 * 1000
 /** For as long as a phone may still pay the first part. */
 export const UNPAID_MAX_AGE_MS = 24 * 60 * 60 * 1000
@@ -58,13 +60,17 @@ export function saveCheckoutCheckpoint(checkpoint: Omit<CheckoutCheckpoint, 'ver
 export const clearCheckoutCheckpoint = (checkpoint: CheckpointIdentity): void =>
   storeList(checkpoint.userId, checkpoint.locationId, listOthers(checkpoint))
 
-/** Gives up splits that are too old, unless all parts are paid and only the record is missing. */
+/**
+ * Gives up splits that are too old, unless all parts are paid and only the record is missing. What was paid towards a
+ * ticket is never too old: it waits for as long as the ticket is open.
+ */
 export function loadCheckoutCheckpoints(userId: string, locationId: string): CheckoutCheckpoint[] {
   const current = readList(userId, locationId).flatMap((checkpoint) => {
-    const { results, parts, updatedAt } = checkpoint
+    const { results, parts, ctx, updatedAt } = checkpoint
     const age = Date.now() - updatedAt
     if (results.length === parts.length || age <= CHECKOUT_RECOVERY_MAX_AGE_MS) return checkpoint
-    if (results.length === 0 && age <= UNPAID_MAX_AGE_MS) return { ...checkpoint, isWaiting: true }
+    const mayWait = results.length > 0 ? findTicketIdOf(ctx.cartItems) !== null : age <= UNPAID_MAX_AGE_MS
+    if (mayWait) return { ...checkpoint, isWaiting: true }
     giveUpSplit(checkpoint)
     return []
   })
