@@ -52,7 +52,8 @@ export interface OnlineOrder {
   cancelled_at: string | null
   created_at: string
   updated_at: string
-  payment: OnlineOrderPayment | null
+  /** Null when there is none, undefined when nobody has said. */
+  payment: OnlineOrderPayment | null | undefined
 }
 
 /** Of `created_at`; both bounds are inclusive. */

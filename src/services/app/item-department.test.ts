@@ -18,7 +18,6 @@ import { useAuthStore } from '@/store/useAuthStore'
 
 import { refreshAndPublishCatalogSnapshot } from './catalog-snapshot-runtime'
 import { resolvePrintableCartItems } from './checkout/print-sale'
-import type { HandedOverPayment } from './checkout/record-payment'
 
 const { shop, anInput, openTicket, list } = setUpTicketShop()
 
@@ -103,7 +102,7 @@ test('a dish goes to the same department by every way in which the kitchen hears
     'ticket that waits to be sent': (await ticketService.findTicket(waitingId))!.items,
     'round of another register': round,
     'web order': web.printItems,
-    'stored sale': await resolvePrintableCartItems({ cartItems: [] } as unknown as HandedOverPayment, stored),
+    'stored sale': await resolvePrintableCartItems({ cartItems: [] }, stored),
   }
   const made = ['Grill', 'Bar', 'Bar', '']
   expect(Object.entries(ways).map(([way, lines]) => [way, departmentsOf(lines)])).toEqual(

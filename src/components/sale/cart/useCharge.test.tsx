@@ -203,6 +203,9 @@ describe('of a sale whose customer has yet to confirm on the phone', () => {
     expect(collected[2]).toMatchObject({ amount: 130, customerId: 'asha', cartItems: items() })
     // So the first request is surplus once this is paid.
     expect(saleIdOf(items())).toBe(listPhoneRequests()[0]!.saleId)
+    // The sheet is closed, and opened again.
+    charge()
+    expect(collected[3]).toEqual(collected[2])
   })
 
   test('what was added to a ticket in the cart is charged alone too', async () => {
@@ -223,6 +226,14 @@ describe('of a sale whose customer has yet to confirm on the phone', () => {
     charge()
     answerAlert('Next customer')
     expect(collected).toMatchObject([{ amount: 30, cartItems: [{ name: 'Soup' }] }])
+  })
+
+  test('the next customer keeps their own discount', () => {
+    const { change, charge, collected } = askPhone()
+    change((cart) => (cart.addItem(soup), cart.applyDiscount(5)))
+    charge()
+    answerAlert('Next customer')
+    expect(collected[2]).toMatchObject({ amount: 25, discount: 5 })
   })
 
   test('the next customer keeps their own name', () => {

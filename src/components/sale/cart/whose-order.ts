@@ -69,6 +69,9 @@ function letEmptiedTicketGo(cart: CartStore): void {
   showToast(`${ticket} stays open as it was. Void it if its guest has paid now.`, true)
 }
 
+/** The cashier has said that all of these are one customer's. Any change of the cart makes a new list. */
+let ofOneCustomer: readonly CartLine[] | null = null
+
 /**
  * A partly paid sale, one that a phone was asked to pay, or a ticket whose guests were asked, stays in the cart when the
  * payment sheet is closed. Lines added since may be the next customer's. Asks, and then leaves those alone in the cart
@@ -77,7 +80,7 @@ function letEmptiedTicketGo(cart: CartStore): void {
 export function settleNextCustomer(cart: CartStore, goOn: () => unknown, cancel?: () => void): unknown {
   letEmptiedTicketGo(cart)
   const sale = cart.getState()
-  const { items, currentTicketName, originalTicketFields, selectedCustomer, startOverWith } = sale
+  const { items, currentTicketName, originalTicketFields, selectedCustomer, discount, startOverWith } = sale
   const split = findSplitOfSale(findSaleId(items))
   const partPaid = split?.results.length ? split : null
   const isLeft = sale.currentTicketId !== null && sale.wasAskedToPay
@@ -86,12 +89,13 @@ export function settleNextCustomer(cart: CartStore, goOn: () => unknown, cancel?
   const asked = listOpenRequests(items).slice(-1)
   const earlier = partPaid?.ctx ?? asked[0]?.sale
   const added = earlier ? linesBeyond(items, earlier.cartItems ?? []) : addedToTicket()
-  if (added.length === 0) return goOn()
+  if (added.length === 0 || items === ofOneCustomer) return goOn()
   const name = currentTicketName ? `"${currentTicketName}"` : 'an earlier sale'
   const happened = partPaid
     ? `${formatMoney(paidAmountOf(partPaid))} has been taken for ${name}, which is not finished.`
     : describeAsked(asked) || `Payment was asked for ${name}, which is still in the cart.`
   const customerId = earlier ? earlier.customerId : originalTicketFields?.customer_id
+  const hadDiscount = Boolean(earlier ? earlier.discount : originalTicketFields?.discount_amount)
 
   showAlert(
     'Whose order is this?',
@@ -101,6 +105,7 @@ export function settleNextCustomer(cart: CartStore, goOn: () => unknown, cancel?
       {
         text: 'Same customer',
         onPress() {
+          ofOneCustomer = items
           cart.setState({ wasAskedToPay: false })
           goOn()
         },
@@ -108,7 +113,7 @@ export function settleNextCustomer(cart: CartStore, goOn: () => unknown, cancel?
       {
         text: 'Next customer',
         onPress() {
-          startOverWith(added)
+          startOverWith(added, hadDiscount ? null : discount)
           if (selectedCustomer?.id === customerId) cart.getState().setSelectedCustomer(null)
           goOn()
         },

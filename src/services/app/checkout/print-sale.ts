@@ -1,4 +1,8 @@
-import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
+import {
+  gainsOf,
+  KitchenAutoPrinter,
+  type KitchenPrintResult,
+} from '@/services/domain/printing/kitchen-auto-printer'
 import { describeUnprinted, failedPrint } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import { hasKitchenPrinter } from '@/services/domain/printing/kitchen-registers'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
@@ -76,16 +80,21 @@ export async function printKitchenTicket(
 
 /**
  * For a sale that a phone has paid after its sheet was closed: nobody sees the success screen, and "Print Ticket" on it.
- * A ticket was printed when it was saved. What cannot be printed now waits for its printer.
+ * Of a ticket, it prints what was added after the last save. What cannot be printed now waits for its printer.
  */
 export async function printUnseenSale(sale: OrderedSale, payment: RecordedPayment): Promise<void> {
   const { userProfile } = useAppStore.getState()
   // Right after a sign-in, the kind of business may not be known yet.
   const hasKitchen = !userProfile || isRestaurantLike(userProfile)
-  if (!hasKitchen || findTicketIdOf(sale.cartItems)) return
-  const result = await printKitchenTicket(sale, { payment, reference: payment.reference }, 'left out').catch(
-    failedPrint('[PaymentSuccess] Error printing ticket:'),
-  )
+  const cartItems = gainsOf(sale.cartItems)
+  if (!hasKitchen || cartItems.length === 0) return
+  const ticketId = findTicketIdOf(cartItems) ?? undefined
+  const ticketName = sale.cartItems.find((line) => line.ticketName)?.ticketName
+  const result = await printKitchenTicket(
+    { ...sale, cartItems, ticketId, ticketName },
+    { payment, reference: payment.reference },
+    'left out',
+  ).catch(failedPrint('[PaymentSuccess] Error printing ticket:'))
   // Without a kitchen printer here, nothing has failed.
   if (result.status === 'waiting' || (result.status === 'failed' && hasKitchenPrinter()))
     appEvents.emit('STAFF_NOTICE', describeUnprinted(result, await nameSale(sale.cartItems)))

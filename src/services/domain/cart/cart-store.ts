@@ -14,7 +14,7 @@ import type { CatalogItem, Discount, ItemVariation } from '@/types/catalog'
 import { isEqualJson } from '@/utils/is-equal-json'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
 
-import { findCategory } from '../pos-service/category-tree'
+import { withDescendants } from '../pos-service/category-tree'
 import { departmentIdOf } from '../shared/item-department'
 import { clearCartCheckpoint } from './cart-checkpoint'
 import * as rules from './cart-line'
@@ -69,8 +69,8 @@ interface CartActions {
   applyPresetDiscount: (discount: Pick<Discount, 'id' | 'name' | 'type' | 'amount'>) => void
   setSelectedCustomer: (customer: CartCustomer | null) => void
   clearCart: () => void
-  /** Ends the sale, and begins the same customer's next with these lines. */
-  startOverWith: (lines: CartLine[]) => void
+  /** Ends the sale, and begins the same customer's next with these lines, and with the discount given on them. */
+  startOverWith: (lines: CartLine[], discount?: CartDiscount | null) => void
   getTaxRules: () => TaxRules
   setTaxRules: (taxRules: TaxRules) => void
   /** The id for the ticket that this sale may be saved as. The next sale has another. */
@@ -192,7 +192,8 @@ export function createCart() {
           changeLine(inCart.id, (line) => rules.repriced({ ...line, quantity: line.quantity + quantity }))
         } else {
           const { activeDepartments, activeCategories } = usePOSDataStore.getState()
-          const ofCategory = (id: string) => findCategory(activeCategories, id)?.department_id
+          const ofCategory = (id: string) =>
+            withDescendants(activeCategories).find((category) => category.id === id)?.department_id
           const made = { ...item, department_id: departmentIdOf(item, ofCategory) }
           const line = rules.newLine({ item: made, variation, quantity, modifiers }, items, activeDepartments)
           change([...items, ticketId ? { ...line, ticketId } : line])
@@ -244,12 +245,12 @@ export function createCart() {
         appEvents.emit(CART_CLEARED_EVENT)
       },
 
-      startOverWith(lines) {
+      startOverWith(lines, discount) {
         const { selectedCustomer } = get()
         get().clearCart()
         if (lines.length === 0) return
         set({ selectedCustomer })
-        change(lines)
+        change(lines, discount)
       },
 
       getTaxRules: () => taxRules,

@@ -15,7 +15,7 @@ import type { OnlineOrder, OnlineOrderConversionOptions } from '@/types/online-o
 import { ONLINE_ORDER_ALREADY_CLAIMED, onlineOrderService as service } from '.'
 import { claimNewOnlineOrder } from './claims'
 import { fetchOnlineOrder } from './orders'
-import { toOnlineOrder } from './records'
+import { type PaidOrderRow, toOnlineOrder, toPaidOrder, unpaidNoteOf } from './records'
 
 const { shop, addMember } = setUpTicketShop()
 
@@ -466,4 +466,10 @@ describe('a conversion that fails', () => {
       expect(await readOnlineSale(order.id)).toMatchObject({ ...NOTHING, status })
     },
   )
+})
+
+test('nobody asks for money again because an older backend does not tell the kitchen what is paid', async () => {
+  const { payment, ...noted } = await anOrder()
+  expect(unpaidNoteOf({ payment })).toBe('Not paid online')
+  expect(unpaidNoteOf(toPaidOrder(noted as unknown as PaidOrderRow))).toBeUndefined()
 })

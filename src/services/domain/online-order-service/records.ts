@@ -81,13 +81,13 @@ const toOnlineOrderPayment = (row: PaymentRow): OnlineOrderPayment => ({
   paid_at: row.paid_at,
 })
 
-/** The oldest payment comes first. */
-export type PaidOrderRow = OrderRow & { payments: PaymentRow[] }
+/** The oldest payment comes first. What an older backend has noted for the kitchen does not tell of them. */
+export type PaidOrderRow = OrderRow & { payments?: PaymentRow[] }
 
-/** Of several tries to pay, the latest counts. What an older backend has noted for the kitchen lacks them. */
-export function toPaidOrder({ payments = [], ...row }: PaidOrderRow): OnlineOrder {
-  const latest = payments.at(-1)
-  return { ...toOnlineOrder(row), payment: latest ? toOnlineOrderPayment(latest) : null }
+/** Of several tries to pay, the latest counts. */
+export function toPaidOrder({ payments, ...row }: PaidOrderRow): OnlineOrder {
+  const latest = payments?.at(-1)
+  return { ...toOnlineOrder(row), payment: latest ? toOnlineOrderPayment(latest) : payments && null }
 }
 
 /** The status is in the words of the storefront's payment gateway. */
@@ -102,6 +102,6 @@ export const methodOf = ({ payment }: Pick<OnlineOrder, 'payment'>): string =>
 
 /** For whoever hands over the order and may have to take its money. */
 export function unpaidNoteOf(order: Pick<OnlineOrder, 'payment'>): string | undefined {
-  const isDue = !order.payment || methodOf(order) === 'cash' || hasFailedPayment(order)
+  const isDue = order.payment === null || methodOf(order) === 'cash' || hasFailedPayment(order)
   return isDue ? 'Not paid online' : undefined
 }

@@ -13,13 +13,6 @@ export function buildCategoryHierarchy(categories: readonly Category[]): Categor
   return roots
 }
 
-export function findCategory(tree: readonly Category[], id: string): Category | undefined {
-  for (const category of tree) {
-    const found = category.id === id ? category : findCategory(category.subcategories ?? [], id)
-    if (found) return found
-  }
-}
-
 /** A tree as a list, each category before its children. */
 export const withDescendants = (tree: readonly Category[]): Category[] =>
   tree.flatMap((category) => [category, ...withDescendants(category.subcategories ?? [])])

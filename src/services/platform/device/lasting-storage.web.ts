@@ -19,6 +19,8 @@ const answerOf = <T>(request: IDBRequest<T>) =>
   })
 
 let copy: IDBDatabase | undefined
+/** The app has read the settings. */
+let isStarted = false
 /** Keys whose values the copy does not have yet. */
 const changed = new Set<string>()
 const inTurn = createTaskQueue()
@@ -61,7 +63,7 @@ async function takeWhatIsNewer(): Promise<void> {
   const values = database.transaction('values').objectStore('values')
   const [keys, texts] = await Promise.all([answerOf(values.getAllKeys()), answerOf(values.getAll())])
   const kept = new Map(keys.map((key, index) => [String(key), String(texts[index])]))
-  if (readStamp(kept.get(STAMP)) > readStamp(localStorage.getItem(STAMP))) {
+  if (!isStarted && readStamp(kept.get(STAMP)) > readStamp(localStorage.getItem(STAMP))) {
     localStorage.clear()
     for (const [key, text] of kept) localStorage.setItem(key, text)
   }
@@ -74,10 +76,12 @@ async function takeWhatIsNewer(): Promise<void> {
 
 /** Starts the app, whose stores read their values while its modules are loaded. */
 export function whenSettingsAreThere(start: () => void): void {
-  // A copy that comes later must not replace what the app has read by then.
-  void withTimeLimit(inTurn(takeWhatIsNewer), PATIENCE_MS, () => noteChange(STAMP))
+  void withTimeLimit(inTurn(takeWhatIsNewer), PATIENCE_MS, () => undefined)
     .catch(warn)
-    .then(start)
+    .then(() => {
+      isStarted = true
+      start()
+    })
 }
 
 /** Throws where the browser has no `localStorage`, or no room in it. */

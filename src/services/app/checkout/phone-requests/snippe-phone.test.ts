@@ -347,6 +347,15 @@ test('paid late, it empties its own cart, also when the taxes were loaded meanwh
   expect(lines()).toEqual([])
 })
 
+test('paid late, it leaves the discount that was given on what was added since', async () => {
+  await pressAndLoseTouch()
+  ringUp()
+  till.cart.getState().applyDiscount(500)
+  pay()
+  await checkPhoneRequests(till)
+  expect(till.cart.getState()).toMatchObject({ items: [{ quantity: 2 }], discountAmount: 500 })
+})
+
 test.each([
   {
     where: 'has left the cart for the next customer',
@@ -751,6 +760,16 @@ describe('paid when no sheet is open, the kitchen gets as many slips as it lacks
         await saveAsTicket(till.cart, { name: 'Juma' })
       },
       slips: 0,
+    },
+    {
+      sale: 'what was added to a ticket that was charged at once',
+      async begin() {
+        useAuthStore.getState().setUser((await supabase.auth.getUser()).data.user)
+        await saveAndRecall()
+        ringUp()
+        await pressAndLoseTouch({ amount: 4000 })
+      },
+      slips: 1,
     },
     {
       sale: 'a sale of a shop that has no kitchen',

@@ -136,7 +136,7 @@ const printRound = async (
   })
 
 /** What each line has more than when its ticket was loaded. */
-const gainsOf = (items: readonly KitchenPrintItem[]) =>
+export const gainsOf = <Item extends KitchenPrintItem>(items: readonly Item[]): Item[] =>
   items.flatMap((item) => {
     const quantity = withoutNoise((item.quantity || 1) - (item.ticketLine?.quantity ?? 0))
     return quantity > 0 ? [{ ...item, quantity }] : []
