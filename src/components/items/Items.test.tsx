@@ -291,7 +291,12 @@ describe('the import', () => {
     await pick(...soaps, 'Rice,cheap')
     await screen.findByLabelText('1 Failed')
     const texts = screen.getAllByText(/^(Failed Items|Rice|Already in|\+)/).map(({ children }) => children[0])
-    expect(texts).toEqual(['Failed Items (1)', 'Rice', 'Already in the catalog (12)', '+2 more'])
+    expect(texts).toEqual([
+      'Failed Items (1)',
+      'Rice',
+      'Already in the catalog, left as they are (12)',
+      '+2 more',
+    ])
   })
 
   test('overwrite asks at the pick and at "Import" after a failure', async () => {

@@ -271,6 +271,15 @@ test('overwrite replaces the items of this location only', async () => {
   expect(await shop.read('pos_items', { name: 'New', is_active: true })).toMatchObject([{ price: 1 }])
 })
 
+test('a tax on chosen items goes on with those that replace them', async () => {
+  const item_id = await add('pos_items', { name: 'Cement' })
+  const tax_id = await add('pos_taxes', { name: 'Levy', rate: 2, apply_to_all: false })
+  await add('pos_tax_items', { tax_id, item_id })
+  for (const price of [1, 2, 1]) await run(csv(`cement,${price}`), { overwrite: true })
+  const [sold] = await shop.read('pos_items', { is_active: true })
+  expect(await shop.read('pos_tax_items', { item_id: sold!.id })).toMatchObject([{ tax_id }])
+})
+
 describe('two registers import at once', () => {
   /** The other one starts and ends its import when this one has sent its first items. */
   async function both(here: [string, boolean], there: [string, boolean]) {

@@ -38,7 +38,11 @@ export function ImportSummary({ results, onDone }: { results: ImportResults; onD
         <Created count={results.departmentsCreated} one="department" many="departments" />
         {withoutStock > 0 && <MissingStock count={withoutStock} />}
         <Rows title="Failed Items" more="more failed items" rows={failedItems} />
-        <Rows title="Already in the catalog" more="more" rows={existingItems.map((name) => ({ name }))} />
+        <Rows
+          title="Already in the catalog, left as they are"
+          more="more"
+          rows={existingItems.map((name) => ({ name }))}
+        />
       </ScrollView>
       <Button label="Done" onPress={onDone} />
     </DialogCard>

@@ -2,6 +2,7 @@ import { PickerSection } from '@/components/ui/form/PickerSection'
 import { TextField } from '@/components/ui/form/TextField'
 import { Label } from '@/components/ui/Label'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { selectAtFocus } from '@/services/platform/device/select-at-focus'
 
 interface ManualDiscountProps {
   text: string
@@ -35,7 +36,7 @@ export function ManualDiscount({
           placeholder="0.00"
           keyboardType="decimal-pad"
           style={{ textAlign: 'center' }}
-          selectTextOnFocus
+          {...selectAtFocus}
           suffix={isPercent && '%'}
           value={text}
           onChangeText={onChangeText}

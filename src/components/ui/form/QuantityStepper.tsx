@@ -5,6 +5,7 @@ import { StyleSheet, TextInput, View } from 'react-native'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { selectAtFocus } from '@/services/platform/device/select-at-focus'
 import { parseAmount } from '@/utils/amount'
 
 import { PickerSection } from './PickerSection'
@@ -52,7 +53,7 @@ export function QuantityStepper({ quantity, onChange }: QuantityStepperProps) {
         <TextInput
           accessibilityLabel="Quantity"
           keyboardType="decimal-pad"
-          selectTextOnFocus
+          {...selectAtFocus}
           value={value}
           {...scanned}
           onBlur={() => setTyped(null)}
