@@ -51,9 +51,9 @@ async function pay(
 
 /** A movement in the ledger that the balance of 0 never followed. */
 async function addDriftingStock(name: string, quantity_delta: number) {
-  const common = { name, price: 1000, location_id: shop.locationId, track_stock: true }
-  const item_id = await shop.add('pos_items', common)
-  const variation_id = await shop.add('pos_variations', { ...common, item_id, stock_quantity: 0 })
+  const common = { price: 1000, location_id: shop.locationId, track_stock: true }
+  const item_id = await shop.add('pos_items', { ...common, name: 'Soda' })
+  const variation_id = await shop.add('pos_variations', { ...common, name, item_id, stock_quantity: 0 })
   const movement = { variation_id, quantity_delta, movement_type: 'adjustment', user_id: shop.userId }
   await operator().from('inventory_movements').insert(movement).throwOnError()
   return variation_id
@@ -192,7 +192,12 @@ test('a charge taken twice and stock that left its ledger are listed', async () 
   await renderScreen(<ReconciliationScreen />)
 
   await screen.findByText('5 issues require attention before closing.')
-  const texts = [`#${first!.id} ↔ #${second!.id}`, /^CASH · 42s apart · \w/, 'Large', 'cached 0 · ledger -7']
+  const texts = [
+    `#${first!.id} ↔ #${second!.id}`,
+    /^CASH · 42s apart · \w/,
+    'Soda (Large)',
+    'cached 0 · ledger -7',
+  ]
   for (const text of [...texts, '+7', '-2.5']) expect(screen.getByText(text)).toBeTruthy()
 })
 

@@ -77,8 +77,13 @@ export async function listInventoryDrift(locationId = getCurrentLocationId()): P
     .throwOnError()
   const ids = [...new Set(rows.flatMap((row) => row.variation_id || []))]
   if (ids.length === 0) return rows
-  const { data: variations } = await supabase.from('pos_variations').select('id, name').in('id', ids)
-  return rows.map((row) => ({ ...row, name: variations?.find(({ id }) => id === row.variation_id)?.name }))
+  const { data: variations } = await supabase
+    .from('pos_variations')
+    .select('id, name, item:pos_items(name)')
+    .in('id', ids)
+  // A variation's own name tells little: most are "Regular".
+  const names = new Map(variations?.map(({ id, name, item }) => [id, `${item.name} (${name})`]))
+  return rows.map((row) => ({ ...row, name: names.get(row.variation_id ?? '') }))
 }
 
 const MISSING_CODES = ['PGRST205', 'PGRST202', '42P01']

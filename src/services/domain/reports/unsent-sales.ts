@@ -1,16 +1,20 @@
-import type { ReportFigures } from '@/types/report'
+import type { ReportFigures, ReportFilter } from '@/types/report'
 import { counted } from '@/utils/counted'
 
 import { listUnsentSales } from '../reconciliation-service'
 
-/** Notes on a file or a printout how many of this register's sales the backend's figures still lack. */
-export async function withUnsentSales(figures: ReportFigures): Promise<ReportFigures> {
-  const { startDate, endDate } = figures.filter
+/** How many of this register's sales the backend's figures still lack. Null for none. */
+export async function noteUnsentSales({ startDate, endDate }: ReportFilter): Promise<string | null> {
   const unsent = (await listUnsentSales()).filter(({ created_at }) => {
     const madeAt = new Date(created_at)
     return madeAt >= startDate && madeAt <= endDate
   })
-  if (unsent.length === 0) return figures
-  const note = `Not in these figures yet: ${counted(unsent.length, 'sale')} that this register has still to send.`
-  return { ...figures, coverageNote: [figures.coverageNote, note].filter(Boolean).join(' ') }
+  if (unsent.length === 0) return null
+  return `Not in these figures yet: ${counted(unsent.length, 'sale')} that this register has still to send.`
+}
+
+/** For a file or a printout. */
+export async function withUnsentSales(figures: ReportFigures): Promise<ReportFigures> {
+  const note = await noteUnsentSales(figures.filter)
+  return note ? { ...figures, coverageNote: [figures.coverageNote, note].filter(Boolean).join(' ') } : figures
 }
