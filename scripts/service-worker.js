@@ -11,6 +11,9 @@ const PAGE_END_MS = 20_000
 
 /** Stores all files or none. Until then the build before stays. */
 async function keepBuild() {
+  // If the power went just after this build was stored, the browser can neither read its cache nor fill it.
+  const reading = caches.open(CACHE).then((cache) => cache.keys())
+  await reading.catch(() => caches.delete(CACHE))
   const cache = await caches.open(CACHE)
   // The browser's own cache fails for a big file that the page is loading at the same moment.
   await cache.addAll([PAGE, ...BUILD.files].map((name) => new Request(name, { cache: 'no-store' })))

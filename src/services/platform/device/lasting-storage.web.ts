@@ -5,8 +5,8 @@ import { withTimeLimit } from '@/utils/time'
 
 import { createTaskQueue } from './task-queue'
 
-/** Without the copy the register starts with what `localStorage` has. */
-const PATIENCE_MS = 3000
+/** Without the copy the register starts with what `localStorage` has. A disk is busy when the power is back. */
+const PATIENCE_MS = 30_000
 
 /** The time of the last change, in both places. It only grows, even when the clock is set back. */
 const STAMP = 'settings-changed-at'
