@@ -12,6 +12,9 @@ import { createDatabase } from '@test/database'
 const ROOT = path.join(__dirname, '../..')
 const read = (file: string) => readFile(path.join(__dirname, 'upgrade', file), 'utf8')
 
+/** The last migration of the oldest database that projects may have. "rows.sql" fills that one. */
+const OLDEST = '20261228001900_files.sql'
+
 /** The migrations that projects already have, with their checksums in the format of "sha256sum". */
 async function readLanded() {
   const lines = (await read('landed.sha256')).trim().split('\n')
@@ -106,9 +109,8 @@ describe('a database with rows in every table', () => {
   let old: PGlite
   let times: string[]
   beforeAll(async () => {
-    const landed = (await readLanded()).map(({ file }) => path.basename(file))
     const migrations = await readMigrations()
-    old = await createDatabase(migrations.filter(({ name }) => landed.includes(name)))
+    old = await createDatabase(migrations.slice(0, migrations.findIndex(({ name }) => name === OLDEST) + 1))
     await old.exec(await read('rows.sql'))
     expect(await listLines(old, EMPTY_TABLES)).toEqual([])
     times = await listTimes(old)

@@ -1,5 +1,5 @@
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
-import { LocationFallbackService } from '@/services/domain/location-fallback-service'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { assertPosActionAllowed, PosActionBlockedError } from '@/services/domain/pos-policy/gate'
 import { showAlert } from '@/services/platform/device/alert'
 import { deviceEvents } from '@/services/platform/events'
@@ -91,7 +91,7 @@ const SCOPE_PAUSE_MS = 100
 
 async function waitForScope(locationId: string): Promise<void> {
   for (let look = 0; look < SCOPE_LOOKS; look++) {
-    if (LocationFallbackService.getCurrentLocationId() === locationId) return
+    if (getCurrentLocationId() === locationId) return
     await pause(SCOPE_PAUSE_MS)
   }
 }

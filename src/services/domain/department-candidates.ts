@@ -1,5 +1,5 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
-import { findLocationScope } from '@/services/domain/shared/catalog-copies'
 import { toFilters } from '@/services/domain/shared/scope'
 import { teamService } from '@/services/domain/team-service'
 import { supabase } from '@/services/platform/supabase'
@@ -15,7 +15,7 @@ export type ItemCandidate = Pick<
 >
 
 const ownActiveRows = async () =>
-  toFilters({ userId: await requireUserId(), locationId: findLocationScope() })
+  toFilters({ userId: await requireUserId(), locationId: getCurrentLocationId() })
 
 const outside = <Row extends { department_id?: string | null }>(departmentId: string, rows: Row[]) =>
   rows.filter(({ department_id }) => department_id !== departmentId)

@@ -1,4 +1,5 @@
-import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/shared/catalog-copies'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { cacheRows, fromLocalRows } from '@/services/domain/shared/catalog-copies'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { mayDeviceBeOnline } from '@/services/platform/online'
@@ -37,7 +38,7 @@ async function readLocalDepartments(scope: CatalogScope): Promise<Department[]> 
 const ownScope = async (includeInactive: boolean, locationId?: string | null) => ({
   userId: await requireUserId(),
   includeInactive,
-  locationId: findLocationScope(locationId),
+  locationId: locationId || getCurrentLocationId(),
 })
 
 export const getDepartments = (includeInactive = false, locationId?: string | null): Promise<Department[]> =>
@@ -185,7 +186,7 @@ export const getDepartmentDetails = (id: string): Promise<DepartmentDetails> =>
     const department = await getDepartmentById(id)
     if (!department) throw new Error('Department not found')
     const { user_id: userId } = department
-    const locationId = findLocationScope()
+    const locationId = getCurrentLocationId()
     const scope = { userId, locationId }
     const [categories, items, teamMembers] = await Promise.all([
       readAll(() =>

@@ -1,4 +1,5 @@
-import { cacheRows, findLocationScope, generateUUID } from '@/services/domain/shared/catalog-copies'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { cacheRows, generateUUID } from '@/services/domain/shared/catalog-copies'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { isDeviceOnline } from '@/services/platform/online'
@@ -67,7 +68,7 @@ async function readLocalTaxes(scope: CatalogScope): Promise<Tax[]> {
 
 /** Of the current location, the newest first. */
 export async function getTaxes(includeInactive = false): Promise<Tax[]> {
-  const scope = { includeInactive, locationId: findLocationScope() }
+  const scope = { includeInactive, locationId: getCurrentLocationId() }
   const readCopies = () => readLocalTaxes(scope)
   return (await isDeviceOnline()) ? preferFetched(fetchTaxes(scope), readCopies) : readCopies()
 }
@@ -82,20 +83,20 @@ async function readLocalTaxItems(scope: CatalogScope): Promise<TaxItem[]> {
 
 /** Which items the current location's taxes for chosen items are charged on. */
 export async function getTaxItems(): Promise<TaxItem[]> {
-  const scope = { includeInactive: true, locationId: findLocationScope() }
+  const scope = { includeInactive: true, locationId: getCurrentLocationId() }
   const readCopies = () => readLocalTaxItems(scope)
   return (await isDeviceOnline()) ? preferFetched(fetchTaxItems(scope), readCopies) : readCopies()
 }
 
 /** The current location's active taxes and their items as the backend has them. Fails when it cannot be asked. */
 export function fetchTaxRules(): Promise<[Tax[], TaxItem[]]> {
-  const locationId = findLocationScope()
+  const locationId = getCurrentLocationId()
   return Promise.all([fetchTaxes({ locationId }), fetchTaxItems({ includeInactive: true, locationId })])
 }
 
 /** The same from this device, without asking the backend. The cart keeps these copies current. */
 export function readTaxCopies(): Promise<[Tax[], TaxItem[]]> {
-  const locationId = findLocationScope()
+  const locationId = getCurrentLocationId()
   return Promise.all([
     readLocalTaxes({ locationId }),
     readLocalTaxItems({ includeInactive: true, locationId }),
@@ -115,7 +116,12 @@ export interface TaxInput {
 
 async function addTaxItems(taxId: string, { applyToAll, itemIds = [] }: TaxInput, created_at: string) {
   if (applyToAll || itemIds.length === 0) return []
-  const link = { tax_id: taxId, user_id: await requireUserId(), location_id: findLocationScope(), created_at }
+  const link = {
+    tax_id: taxId,
+    user_id: await requireUserId(),
+    location_id: getCurrentLocationId(),
+    created_at,
+  }
   const links = itemIds.map((item_id) => ({ ...link, id: generateUUID(), item_id }))
   await supabase.from('pos_tax_items').insert(links).throwOnError()
   return links
@@ -142,7 +148,7 @@ export async function createTax(input: TaxInput, id: string = generateUUID()): P
     name: input.name.trim(),
     id,
     user_id: await requireUserId(),
-    location_id: findLocationScope(),
+    location_id: getCurrentLocationId(),
     created_at: now,
     updated_at: now,
   }
@@ -155,7 +161,7 @@ export async function createTax(input: TaxInput, id: string = generateUUID()): P
 
 /** The items that are taxed change together with the rest. */
 export async function updateTax(taxId: string, edit: Edit<TaxInput>): Promise<Tax> {
-  const location_id = findLocationScope()
+  const location_id = getCurrentLocationId()
   const toLinks = ({ itemIds }: Partial<TaxInput>) => itemIds?.map((item_id) => ({ item_id, location_id }))
   const { record } = await changeRecord('pos_taxes', taxId, convertEdit(edit, toColumns), {
     pos_tax_items: { loaded: toLinks(edit.loaded), changed: toLinks(edit.changed) },

@@ -126,6 +126,9 @@ async function sendChange(item: SyncQueueItem): Promise<Unsent> {
 
 // The outbox
 
+/** What is sent beside the catalog. A change of any other table waits in the outbox for ever. */
+export const recordTables = ['customers']
+
 async function giveUp(change: SyncQueueItem, data: Row, reason: Parameters<typeof tellGivenUp>[1]) {
   const { table_name, operation } = change
   const base = parseJsonRecord(change.base)

@@ -1,4 +1,4 @@
--- Two shops in a database that only knows the migrations of "landed.sha256": rows in every table, the first of each kind
+-- Two shops in the oldest database that projects may have: rows in every table, the first of each kind
 -- with nothing but what it must have. Names repeat, as they do in shops.
 insert into auth.users (email) values ('ada@example.com'), ('ben@example.com');
 insert into public.app_broadcast_notifications (title) values ('New version');

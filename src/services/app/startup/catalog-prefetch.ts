@@ -1,6 +1,5 @@
-import { LocationFallbackService } from '@/services/domain/location-fallback-service'
-
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { isOnline } from '@/services/platform/online'
 
 /** Renews this device's catalog of the current location, to sell from without a network. Never throws. */
@@ -10,7 +9,7 @@ export async function prefetchDataForOfflineUse(
 ): Promise<boolean> {
   try {
     console.log('Prefetching data for offline use...')
-    const locationId = LocationFallbackService.getCurrentLocationId()
+    const locationId = getCurrentLocationId()
     if (!offlineMode && !(await isOnline())) {
       console.log('Cannot prefetch data - device is offline')
       return false

@@ -1,4 +1,5 @@
-import { cacheRows, dataOf, findLocationScope, fromLocalRows } from '@/services/domain/shared/catalog-copies'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { cacheRows, dataOf, fromLocalRows } from '@/services/domain/shared/catalog-copies'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { mayDeviceBeOnline } from '@/services/platform/online'
@@ -66,7 +67,7 @@ export const discountService = {
   /** The active ones, newest first. */
   async getAllDiscounts(locationId?: string | null): Promise<Discount[]> {
     const [isOnline, userId] = await Promise.all([mayDeviceBeOnline(), requireUserId()])
-    const scope = { userId, locationId: findLocationScope(locationId) }
+    const scope = { userId, locationId: locationId || getCurrentLocationId() }
     const { where, values } = toCondition(scope)
     const readCopies = () => readLocalDiscounts(where, values)
     return isOnline ? orCopies(fetchDiscounts(scope), readCopies) : readCopies()
@@ -96,7 +97,7 @@ export const discountService = {
       ...fields,
       amount: storedAmount(fields),
       user_id: await requireUserId(),
-      location_id: findLocationScope(),
+      location_id: getCurrentLocationId(),
     }
     return takeWritten(
       dataOf(
@@ -110,7 +111,7 @@ export const discountService = {
   /** It moves to the current location. */
   async updateDiscount(id: string, { loaded, changed }: Edit<DiscountTable['Update']>): Promise<Discount> {
     await requireUserId()
-    const location_id = findLocationScope()
+    const location_id = getCurrentLocationId()
     const edit = { loaded, changed: { ...changed, amount: storedAmount(changed), location_id } }
     return toDiscount((await changeRecord('pos_discounts', id, edit)).record)
   },

@@ -1,4 +1,4 @@
-import { LocationFallbackService } from '@/services/domain/location-fallback-service'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { supabase } from '@/services/platform/supabase'
 import { useLocationStore } from '@/store/useLocationStore'
 
@@ -10,7 +10,7 @@ const locationsOf = (userId: string) => supabase.from('pos_locations').select('i
  * the records to another shop.
  */
 export async function resolveValidLocationIdForUser(userId: string): Promise<string | null> {
-  const currentId = LocationFallbackService.getCurrentLocationId()
+  const currentId = getCurrentLocationId()
   // The store has them from the backend. Over a slow line, whoever saves would wait for one more answer.
   if (useLocationStore.getState().locations.some(({ id }) => id === currentId)) return currentId
   if (currentId) {

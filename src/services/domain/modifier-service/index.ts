@@ -1,4 +1,4 @@
-import { findLocationScope } from '@/services/domain/shared/catalog-copies'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
 import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
@@ -44,7 +44,7 @@ export const getModifierGroups = (
 ): Promise<ModifierGroup[]> =>
   logFailure('Error fetching modifier groups:', async () => {
     const userId = await requireUserId()
-    const scope = { userId, includeInactive, locationId: findLocationScope(locationId) }
+    const scope = { userId, includeInactive, locationId: locationId || getCurrentLocationId() }
     const readCopies = () => readLocalGroups(toCondition(scope))
     return (await mayDeviceBeOnline()) ? orCopies(fetchGroups(scope), readCopies) : readCopies()
   })

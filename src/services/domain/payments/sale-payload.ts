@@ -1,6 +1,5 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import type { Database, Json } from '@/types/database'
-
-import { LocationFallbackService } from '../location-fallback-service'
 
 // What is sent to "sync_offline_payment" for a sale
 
@@ -37,7 +36,7 @@ export function toSentPayment(payment: StoredPayment, userId: string) {
     customer_id: payment.customer_id || null,
     discount_amount: Number(payment.discount_amount) || 0,
     discount_id: payment.discount_id || null,
-    location_id: payment.location_id || LocationFallbackService.getCurrentLocationId(),
+    location_id: payment.location_id || getCurrentLocationId(),
     team_member_id: payment.team_member_id,
     provider_reference: payment.provider_reference || null,
     provider_metadata: payment.provider_metadata || null,

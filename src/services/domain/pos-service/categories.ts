@@ -1,3 +1,4 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { type CatalogScope, countCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { queryRecords } from '@/services/platform/database/records'
 import { isDeviceOnline, isOnline } from '@/services/platform/online'
@@ -5,7 +6,7 @@ import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, Category, ItemVariation } from '@/types/catalog'
 
-import { cacheRows, dataOf, findLocationScope, fromLocalRows } from '@/services/domain/shared/catalog-copies'
+import { cacheRows, dataOf, fromLocalRows } from '@/services/domain/shared/catalog-copies'
 import { buildCategoryHierarchy } from './category-tree'
 
 export interface CategoryWithCounts extends Category {
@@ -49,7 +50,7 @@ export async function getCategories(
   locationId?: string | null,
 ): Promise<Category[]> {
   try {
-    const scope = { includeInactive, locationId: findLocationScope(locationId) }
+    const scope = { includeInactive, locationId: locationId || getCurrentLocationId() }
     const online = await isOnline()
     const fetched = online ? await fetchCategories(scope, 'Error fetching categories from Supabase:') : []
     if (fetched.length > 0) return buildCategoryHierarchy(fetched)
@@ -97,7 +98,7 @@ export async function getCategoriesWithCounts(
   locationId?: string | null,
 ): Promise<CategoryWithCounts[]> {
   try {
-    const scope = { includeInactive, locationId: findLocationScope(locationId) }
+    const scope = { includeInactive, locationId: locationId || getCurrentLocationId() }
     if (await isOnline()) {
       const [categories, itemCounts] = await Promise.all([
         fetchCategories(scope, 'Supabase category fetch error:'),

@@ -1,3 +1,4 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import {
   getCurrentUserId,
   getRecordById,
@@ -10,12 +11,7 @@ import type { Category } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
 import { repeatDeletion, trySendEdit } from './accepted-changes'
-import {
-  cacheRows,
-  findLocationScope,
-  fromLocalRows,
-  generateUUID,
-} from '@/services/domain/shared/catalog-copies'
+import { cacheRows, fromLocalRows, generateUUID } from '@/services/domain/shared/catalog-copies'
 import type { Edit } from '@/utils/changes'
 import { logFailure } from '@/utils/errors'
 
@@ -38,7 +34,7 @@ export async function createCategory(fields: CategoryTable['Insert']): Promise<C
     ...fields,
     id: fields.id || generateUUID(),
     user_id: fields.user_id ?? (await getCurrentUserId()) ?? undefined,
-    location_id: findLocationScope(fields.location_id),
+    location_id: fields.location_id || getCurrentLocationId(),
     created_at: now,
     updated_at: now,
   }

@@ -1,8 +1,9 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
 import type { Json } from '@/types/database'
 
-import { dataOf, findLocationScope, generateUUID } from '@/services/domain/shared/catalog-copies'
+import { dataOf, generateUUID } from '@/services/domain/shared/catalog-copies'
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { logFailure } from '@/utils/errors'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
@@ -34,7 +35,7 @@ export const createItem = (input: ItemInput) =>
     const variationInputs =
       variations.length > 0 ? variations : [{ name: 'Regular', is_default: true, barcode }]
     const stock_quantity = normalizeStockQuantity(input.stock_quantity)
-    const location_id = findLocationScope(input.location_id)
+    const location_id = input.location_id || getCurrentLocationId()
     const now = new Date().toISOString()
     const shared = {
       user_id: input.user_id ?? (await getCurrentUserId()) ?? undefined,

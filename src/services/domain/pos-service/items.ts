@@ -1,3 +1,4 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { getRecordById, queryRecords } from '@/services/platform/database/records'
 import { isDeviceOnline, isOnline } from '@/services/platform/online'
 import { readAllPages } from '@/services/platform/paged-read'
@@ -5,7 +6,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, Category, ItemVariation } from '@/types/catalog'
 
 import { readAll } from '@/services/domain/shared/backend-reads'
-import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/shared/catalog-copies'
+import { cacheRows, fromLocalRows } from '@/services/domain/shared/catalog-copies'
 import { withTimeLimit } from '@/utils/time'
 
 import { type BarcodeMatch, findMatches, storedFormsOf } from './barcodes'
@@ -94,7 +95,7 @@ export async function getItems(
   locationId?: string | null,
 ): Promise<CatalogItem[]> {
   try {
-    const filter = { categoryId, includeInactive, locationId: findLocationScope(locationId) }
+    const filter = { categoryId, includeInactive, locationId: locationId || getCurrentLocationId() }
     const online = await isOnline()
     const items = online ? await fetchItems(filter) : []
     if (items.length > 0) return items
@@ -110,7 +111,7 @@ export async function getItems(
 
 /** Asks the backend alone: a copy on this device may be of an item that was deleted for good. */
 export async function listDeactivatedItems(locationId?: string | null): Promise<CatalogItem[]> {
-  const here = findLocationScope(locationId)
+  const here = locationId || getCurrentLocationId()
   const items = await readAll(() =>
     supabase
       .from('pos_items')
@@ -209,7 +210,7 @@ async function findLocalByBarcode(barcode: string, locationId: string | null): P
 /** All that the code names at the current location. Never throws. */
 export async function findItemsByBarcode(barcode: string): Promise<BarcodeMatch[]> {
   if (!barcode) return []
-  const locationId = findLocationScope()
+  const locationId = getCurrentLocationId()
   try {
     if (await isDeviceOnline()) {
       const found = await withTimeLimit(fetchByBarcode(barcode, locationId), BARCODE_READ_MS, () => {

@@ -1,3 +1,4 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import {
   getCurrentUserId,
   getRecordById,
@@ -14,13 +15,7 @@ import type { Database } from '@/types/database'
 import type { Edit } from '@/utils/changes'
 
 import { trySendEdit } from './accepted-changes'
-import {
-  cacheRows,
-  findLocationScope,
-  fromLocalRows,
-  generateUUID,
-  isValidUUID,
-} from '@/services/domain/shared/catalog-copies'
+import { cacheRows, fromLocalRows, generateUUID, isValidUUID } from '@/services/domain/shared/catalog-copies'
 
 type UnitTable = Database['public']['Tables']['pos_units']
 type UnitEdit = Edit<UnitTable['Update']>
@@ -90,7 +85,7 @@ export function toNewUnit(fields: UnitTable['Insert']): NewUnit {
   return {
     ...fields,
     id: fields.id && isValidUUID(fields.id) ? fields.id : generateUUID(),
-    location_id: findLocationScope(fields.location_id),
+    location_id: fields.location_id || getCurrentLocationId(),
     created_at: now,
     updated_at: now,
   }

@@ -1,4 +1,3 @@
-import { LocationFallbackService } from '@/services/domain/location-fallback-service'
 import { type CatalogTableName, catalogTables } from '@/services/platform/database/catalog-tables'
 import { asSqlBoolean } from '@/services/platform/database/engine'
 import { columnsOf, inChunks, jsonRows, type Row } from '@/services/platform/database/rows'
@@ -8,12 +7,6 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import type { SyncStatus } from '@/types/sync'
 
 // How the catalog services read and write: the backend first, this device's copy where it cannot answer
-
-// Where
-
-/** The location to which a read is limited; null reads them all. */
-export const findLocationScope = (locationId?: string | null): string | null =>
-  locationId || LocationFallbackService.getCurrentLocationId()
 
 // The copy on the device
 

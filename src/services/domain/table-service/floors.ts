@@ -1,6 +1,6 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { changeRecord } from '@/services/domain/shared/change-record'
-import { findLocationScope } from '@/services/domain/shared/catalog-copies'
 import { countCopies, toFilters } from '@/services/domain/shared/scope'
 import { randomUUID } from '@/services/platform/device/random'
 import { mayDeviceBeOnline } from '@/services/platform/online'
@@ -15,7 +15,7 @@ export const getFloors = (includeInactive = false, locationId?: string | null): 
 
 async function countTables(floorIds: string[], locationId?: string | null) {
   if (!(await mayDeviceBeOnline())) return countCopies('pos_tables', 'floor_id', {})
-  const filters = toFilters({ locationId: findLocationScope(locationId) })
+  const filters = toFilters({ locationId: locationId || getCurrentLocationId() })
   const tables = await readAll(() =>
     supabase.from('pos_tables').select('id, floor_id').match(filters).in('floor_id', floorIds),
   )

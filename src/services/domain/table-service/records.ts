@@ -1,6 +1,7 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { resolveValidLocationIdForUser } from '@/services/domain/location-service/valid-location'
 import { preferFetched, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
-import { cacheRows, findLocationScope } from '@/services/domain/shared/catalog-copies'
+import { cacheRows } from '@/services/domain/shared/catalog-copies'
 import { toCondition, toFilters } from '@/services/domain/shared/scope'
 import { queryRecords } from '@/services/platform/database/records'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -53,7 +54,7 @@ export const listRecords = <K extends Kind>(
     const scope = {
       userId: await requireUserId(),
       includeInactive,
-      locationId: findLocationScope(locationId),
+      locationId: locationId || getCurrentLocationId(),
     }
 
     async function readCopies() {
