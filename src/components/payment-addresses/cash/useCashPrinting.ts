@@ -66,7 +66,7 @@ export function useCashPrinting(sale: PaidInCash) {
       ticketName: `Ticket ${reference.slice(0, 6)}`,
       teamMemberName: business?.username || undefined,
     }
-    const result = await KitchenAutoPrinter.printByHand(cartItems, meta)
+    const result = await KitchenAutoPrinter.printWholeOrder(cartItems, meta)
     tellTicketOutcome(result, isShown() ? undefined : await nameSale(cartItems))
   }
 

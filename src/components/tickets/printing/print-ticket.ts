@@ -91,7 +91,7 @@ export async function printForKitchen(
     ticketName: ticketName(ticket),
     teamMemberName: ticket.created_by_name,
   }
-  const result = await KitchenAutoPrinter.printByHand(items, meta).catch((error): KitchenPrintResult => {
+  const result = await KitchenAutoPrinter.printWholeOrder(items, meta).catch((error): KitchenPrintResult => {
     console.error('Error printing kitchen ticket:', error)
     return { status: 'failed', departments: [], message: messageOf(error, PRINT_FAILED) }
   })

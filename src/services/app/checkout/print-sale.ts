@@ -61,7 +61,7 @@ export async function savePrintRecord({ sale, receiptId }: Progress): Promise<vo
 export async function printKitchenTicket(
   handedOver: OrderedSale,
   sale?: Pick<RecordedSale, 'payment' | 'reference'>,
-  repeats?: Parameters<typeof KitchenAutoPrinter.printByHand>[2],
+  repeats?: Parameters<typeof KitchenAutoPrinter.printWholeOrder>[2],
 ): Promise<KitchenPrintResult> {
   const lines = await resolvePrintableCartItems(handedOver, sale)
   // A sale that is paid in parts has its number from the first part on.
@@ -75,7 +75,7 @@ export async function printKitchenTicket(
     ticketName: handedOver.ticketName || `Ticket ${split ? receiptNumberOf(split) : ticketId.slice(0, 6)}`,
     teamMemberName: (await resolvePaymentServerName(sale?.payment ?? null)) || undefined,
   }
-  return KitchenAutoPrinter.printByHand(lines, meta, repeats)
+  return KitchenAutoPrinter.printWholeOrder(lines, meta, repeats)
 }
 
 /**

@@ -787,7 +787,7 @@ describe('paid when no sheet is open, the kitchen gets as many slips as it lacks
     await until(async () => printer.jobs.length >= slips)
     // A slip too many would stand before the second of these.
     for (const name of ['Tea', 'Coffee'])
-      await KitchenAutoPrinter.printByHand([{ name }], { ticketId: randomUUID(), ticketName: '' })
+      await KitchenAutoPrinter.printWholeOrder([{ name }], { ticketId: randomUUID(), ticketName: '' })
     expect(printer.jobs.filter((slip) => slip.includes('2 x Chapati'))).toHaveLength(slips)
   })
 

@@ -38,7 +38,7 @@ const retryWait = (failures: number) =>
   Math.min(patience.poll * 2 ** (failures - 1), 4000) + Math.floor(Math.random() * 300)
 
 /** Stores the outcome as the printer's status. */
-async function whileBusy(printerId: string, print: () => Promise<void>, tries = 1): Promise<void> {
+async function printWhenReady(printerId: string, print: () => Promise<void>, tries = 1): Promise<void> {
   const elapsed = startClock()
   for (let attempt = 1; ; attempt++) {
     try {
@@ -103,7 +103,7 @@ export async function printNetworkEscpos(
   const config = getPrinterConfig(printer, overrides)
   // It may be asleep. One that has failed before is probably off.
   const { tries = printer.isConnected ? 3 : 1 } = hooks ?? {}
-  await whileBusy(printer.id, () => printTcp(printer, payload, config, hooks), tries)
+  await printWhenReady(printer.id, () => printTcp(printer, payload, config, hooks), tries)
 }
 
 // Bluetooth
@@ -127,7 +127,7 @@ export async function printBluetoothEscpos(
   const isClassic = printer.transportType !== 'BLE' || isGprinter(printer)
   const ways = [...(isClassic ? [direct] : []), bridged, bridged, bridged, direct]
 
-  await whileBusy(id, async () => {
+  await printWhenReady(id, async () => {
     for (const [index, bytes] of ways.entries()) {
       try {
         return await BluetoothDeviceService.converse(bluetoothAddress, (wire, inbox) =>

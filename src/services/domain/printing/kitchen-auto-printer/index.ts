@@ -113,7 +113,7 @@ const printForNewTicket = async (
   )
 
 /** Prints all of a ticket, or of a sale, for somebody who asks for it. */
-const printByHand = async (
+const printWholeOrder = async (
   items: readonly KitchenPrintItem[],
   meta: KitchenTicketMeta,
   repeats: PrintOptions['repeats'] = 'marked as copies',
@@ -165,7 +165,7 @@ export const KitchenAutoPrinter = {
   printForNewTicket,
   printForTicketUpdate,
   printRound,
-  printByHand,
+  printWholeOrder,
   mapCartItems,
   groupByDepartment,
   buildEscPosTicket,

@@ -291,9 +291,9 @@ describe('a ticket that is printed by hand', () => {
     clock = jest.spyOn(Date, 'now').mockReturnValue(now)
   })
   /** Past the time in which it would only be a double tap. */
-  const printByHand = async (lines: KitchenPrintItem[]) => {
+  const printWholeOrder = async (lines: KitchenPrintItem[]) => {
     clock.mockReturnValue(now + (later += 10_000))
-    return KitchenAutoPrinter.printByHand(lines, meta)
+    return KitchenAutoPrinter.printWholeOrder(lines, meta)
   }
   const slips = () =>
     kitchen.jobs.map(
@@ -310,9 +310,9 @@ describe('a ticket that is printed by hand', () => {
 
   test('is new where this register has not printed it, and a copy where it has', async () => {
     const [first, second] = [burgers(2), burgers(1)]
-    await printByHand([first])
-    await printByHand([first, second, soda])
-    await printByHand([{ ...first, quantity: 3 }, second, soda])
+    await printWholeOrder([first])
+    await printWholeOrder([first, second, soda])
+    await printWholeOrder([{ ...first, quantity: 3 }, second, soda])
     expect(slips()).toEqual([
       '2 x Burger',
       '1 x Burger',
@@ -329,10 +329,10 @@ describe('a ticket that is printed by hand', () => {
     await printForNewTicket([first], meta, 'one')
     const [old, second] = [loaded(first), burgers(1)]
     await printForTicketUpdate([old, second], [old], meta, 'two')
-    await printByHand([old, second])
+    await printWholeOrder([old, second])
     const part = { ...old, quantity: 1 }
     meta = { ...meta, ticketId: randomUUID() }
-    await printByHand([part, soda])
+    await printWholeOrder([part, soda])
     expect(slips()).toEqual([
       '2 x Burger',
       'Grill, 1 x Burger',
@@ -346,8 +346,11 @@ describe('a ticket that is printed by hand', () => {
     kitchen.load(0)
     const line = burgers(2)
     expect(await printForNewTicket([line], meta)).toMatchObject({ status: 'waiting' })
-    expect(await printByHand([line])).toMatchObject({ status: 'waiting', message: 'Kitchen is out of paper' })
-    expect(await printByHand([line, soda])).toMatchObject({ status: 'waiting' })
+    expect(await printWholeOrder([line])).toMatchObject({
+      status: 'waiting',
+      message: 'Kitchen is out of paper',
+    })
+    expect(await printWholeOrder([line, soda])).toMatchObject({ status: 'waiting' })
     kitchen.load()
     await printed()
     expect(slips()).toEqual(['2 x Burger', '1 x Soda'])
@@ -358,7 +361,7 @@ describe('a ticket that is printed by hand', () => {
     await printForNewTicket([soda], meta)
     await dropPrintJobs(usePrintJobsStore.getState().jobs.map(({ id }) => id))
     await kitchen.switchOn()
-    await printByHand([soda])
+    await printWholeOrder([soda])
     expect(slips()).toEqual(['1 x Soda'])
   })
 
@@ -366,8 +369,8 @@ describe('a ticket that is printed by hand', () => {
     const line = burgers(1)
     await printForNewTicket([line, soda], meta)
     const noted = [{ ...line, note: 'NO PEANUTS' }, soda]
-    await printByHand(noted)
-    await printByHand(noted)
+    await printWholeOrder(noted)
+    await printWholeOrder(noted)
     expect(kitchen.jobs.map((job) => /note has changed:\n(.*)\n/.exec(job)?.[1])).toEqual([
       undefined,
       undefined,
