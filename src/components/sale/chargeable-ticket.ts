@@ -55,7 +55,8 @@ const confirmPartPaid = (step: keyof typeof PART_PAID_QUESTIONS, paid: number, w
 export const mayChargeWhole = async ({ id, part_paid }: TicketWithItems): Promise<boolean> =>
   !part_paid || ownSplitOf(id) !== null || confirmPartPaid('Charge', part_paid, 'another')
 
-async function findPartPaid(ticket: TicketWithItems) {
+/** What was paid towards an open ticket, and at which register. */
+export async function findPartPaid(ticket: TicketWithItems) {
   const ownSplit = ownSplitOf(ticket.id)
   if (ownSplit) return { paid: paidAmountOf(ownSplit), where: 'this' }
   const { part_paid } = (await findTicketInTime(ticket.id)) ?? ticket

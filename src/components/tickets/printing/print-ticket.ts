@@ -1,3 +1,4 @@
+import { findPartPaid } from '@/components/sale/chargeable-ticket'
 import { markTicketActionResult, type TicketActionAuthorization } from '@/services/app/ticket-action-guard'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { amountDueOf } from '@/services/domain/cart/ticket-total'
@@ -62,7 +63,9 @@ export async function printBill(
     const bill = ThermalPrinterService.createReceiptDataFromPayment(
       buildBill({ ...ticket, total_amount }, { profile, location, isBatch }),
     )
-    await ThermalPrinterService.printReceiptByFunctionName('bill', bill)
+    const { paid } = await findPartPaid(ticket)
+    const paidParts = paid ? [{ method: 'Already paid', amount: paid }] : []
+    await ThermalPrinterService.printReceiptByFunctionName('bill', { ...bill, paidParts })
     void markTicketActionResult(eventId, 'succeeded')
     return true
   } catch (error) {

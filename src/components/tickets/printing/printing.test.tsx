@@ -115,6 +115,16 @@ test('after a merge, card, detail, bill and charge all have the additive tax', a
   await waitFor(() => expect(cart.getState().total).toBeCloseTo(21_450))
 })
 
+test('a bill asks only for what is still due', async () => {
+  await assignPrinter(printer.record, 'receipts')
+  await shop.addTicket('Window', { total_amount: 60_000, part_paid: 20_000 })
+  await renderScreen(<TicketsScreen />)
+  await openCard('Window')
+  await press('Print Bill')
+  await answerAlert()
+  expect(printer.jobs).toEqual([expect.stringMatching(/Already paid: +-Sh20,000\n.*TOTAL DUE: +Sh40,000/)])
+})
+
 test('a bill without a profile says so, and the detail stays', async () => {
   await openWindow('kitchen')
   await press('Print Bill')

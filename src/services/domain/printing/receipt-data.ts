@@ -50,7 +50,7 @@ export interface ReceiptData {
   discountAmount: number
   /** What of it was taken off the whole sale, if it was chosen from the list. */
   namedDiscount?: { name: string; amount: number }
-  /** Of a split sale. */
+  /** Of a split sale. On the bill of an open ticket: what has been paid, and is no longer due. */
   paidParts?: readonly { method: string; amount: number }[]
   contactEmail?: string | null
   contactPhone?: string | null

@@ -1,5 +1,5 @@
 import type { ReceiptData } from '../receipt-data'
-import { footerTime, LINE_WIDTH, localeDate, localeTime } from './formats'
+import { footerTime, formatPrice, LINE_WIDTH, localeDate, localeTime } from './formats'
 import { itemBlock } from './item-block'
 import {
   bigHeading,
@@ -82,6 +82,7 @@ export function generateReceiptPayload(data: ReceiptData, width = LINE_WIDTH): s
 
 export function generateBillPayload(data: ReceiptData, width = LINE_WIDTH): string {
   const columns = columnsOf(width)
+  const { total, paidParts = [] } = data
   return toPayload(
     [
       ...storeHead(data, columns, 'UNPAID BILL'),
@@ -91,7 +92,13 @@ export function generateBillPayload(data: ReceiptData, width = LINE_WIDTH): stri
       BLANK,
       ...itemBlock(data.items, columns, { withModifiers: true }),
       ...sumBlock(data, columns, 'Discount:', billTaxRows(data)),
-      boldLeft(columns.priced('TOTAL DUE:', data.total)),
+      ...paidParts.map(({ method, amount }) => left(columns.pad(`${method}:`, `-${formatPrice(amount)}`))),
+      boldLeft(
+        columns.priced(
+          'TOTAL DUE:',
+          paidParts.reduce((due, { amount }) => due - amount, total),
+        ),
+      ),
       left(columns.doubleRule),
       BLANK,
       heading('THANK YOU'),
