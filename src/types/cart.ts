@@ -136,8 +136,6 @@ export interface CartTicket {
   originalTicketSnapshot: TicketLineSnapshot[]
   /** The ticket's fields as they were loaded. An update leaves alone what was not changed here. */
   originalTicketFields: TicketFields | null
-  /** The guests were asked to pay and have not yet. What is added since may be the next customer's. */
-  wasAskedToPay: boolean
 }
 
 export interface TicketFields {
@@ -198,4 +196,9 @@ export interface CartContents extends CartTicket {
   selectedCustomer: AttachedCustomer | null
   customerNote: string
   paymentMethod: string
+  /**
+   * What one customer is known to have ordered, once they were asked to pay: lines that are added later may be the next
+   * one's.
+   */
+  ofOneCustomer: CartLine[] | null
 }

@@ -6,6 +6,7 @@ import { fill, press, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'
 import { act, screen, waitFor } from '@testing-library/react-native'
 
+import { listPhoneRequests, savePhoneRequest } from '@/services/app/checkout/phone-requests/stored-requests'
 import { findHandOver } from '@/services/app/checkout/stored-hand-over'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartCustomer, CartLine } from '@/types/cart'
@@ -81,17 +82,27 @@ test('a customer who refuses leaves the sale to be charged again', async () => {
   expect(screen.getByRole('button', { name: 'Initiate Payment' })).toBeEnabled()
 })
 
-test('a refusal that comes when its sheet is gone tells whose sale it was', async () => {
-  const { rerender } = await renderScreen(
-    <MobileMoneyModal amount={1500} cartItems={[{ id: 'a', name: 'Chapati', quantity: 1 } as CartLine]} />,
-  )
+test.each([
+  {
+    whose: 'and that it is due',
+    isOtherAsked: false,
+    advice: 'The sale is not recorded: charge it again.\n\n',
+  },
+  { whose: 'and no more while another phone is asked', isOtherAsked: true, advice: '' },
+])('a refusal that comes when its sheet is gone tells whose sale it was, $whose', async (row) => {
+  const cartItems = [{ id: 'a', name: 'Chapati', quantity: 1, saleId: 'lunch' } as CartLine]
+  const { rerender } = await renderScreen(<MobileMoneyModal amount={1500} cartItems={cartItems} />)
   await initiate('0712345678')
   await waitFor(() => expect(gateway.sent('status')).not.toEqual([]))
   rerender(<></>)
-  gateway.answers.status = resultOf('1032')
-  const { title, message } = await answerAlert()
-  expect(title).toBe('1 × Chapati: Payment Error')
-  expect(message).toMatch(/^Result 1032\n.*\n.*1,500.00 by Airtel Kenya \(\*{4}5678\) for "1 × Chapati"/s)
+  const [request] = listPhoneRequests()
+  const sale = { ...request!.sale, phone: '254712345679' }
+  if (row.isOtherAsked) savePhoneRequest({ ...request!, key: 'corrected', reference: 'corrected', sale })
+  gateway.answers.status = (asked) => (asked.path.includes('corrected') ? {} : resultOf('1032')(asked))
+  expect(await answerAlert()).toEqual({
+    title: '1 × Chapati: Payment Error',
+    message: `Result 1032\n\n${row.advice}It was KES\u00a01,500.00 by Airtel Kenya (****5678) for "1 × Chapati".`,
+  })
 })
 
 test('a customer of another network is asked there, and a late refusal of the first network is told', async () => {

@@ -1,7 +1,7 @@
 import { use, useEffect, useRef, useState } from 'react'
 
 import { POSCartContext } from '@/hooks/usePOSCart'
-import { noticeOf, type PhoneSale } from '@/services/app/checkout/phone-requests/stored-requests'
+import { noticeOf, type PhoneSale, STILL_DUE } from '@/services/app/checkout/phone-requests/stored-requests'
 import type { Till, WaitingSheet } from '@/services/app/checkout/phone-requests/paid-request'
 import { listOpenRequests } from '@/services/app/checkout/phone-requests/sale-id'
 import { showToast } from '@/services/domain/app-functions'
@@ -12,7 +12,6 @@ import { messageOf } from '@/utils/errors'
 type SendRequest = (till: Till, sheet: WaitingSheet) => Promise<void>
 
 const MAY_STILL_PAY = '\n\nThe phone may still pay. This register goes on asking, and tells when it has.'
-const STILL_DUE = '\n\nIt is still to be paid.'
 
 /** Lets a sheet ask a phone for the money. The question outlives the sheet. */
 export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
@@ -59,10 +58,11 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
       if (!isLast()) return true
       setAskedAt(null)
       const reason = messageOf(error, 'Failed to record payment. Please try again.')
-      const mayStillPay = listOpenRequests(sale.cartItems).some(
-        (request) => request.sale.phone === sale.phone,
-      )
-      const next = mayStillPay ? MAY_STILL_PAY : isMounted.current ? '' : STILL_DUE
+      const open = listOpenRequests(sale.cartItems)
+      const mayStillPay = open.some((request) => request.sale.phone === sale.phone)
+      // While another phone is asked, charging it again would take the money twice.
+      const isDue = !isMounted.current && open.length === 0
+      const next = mayStillPay ? MAY_STILL_PAY : isDue ? `\n\n${STILL_DUE}` : ''
       const title = 'Payment Error'
       const message = reason + next
       // Whoever has left may be serving the next customer.

@@ -293,6 +293,12 @@ describe('a ticket whose payment sheet was closed is still in the cart', () => {
     await press(/^Charge .*1,550/)
     await screen.findByText('Split amount')
     expect(alerts()).toEqual([])
+
+    // This one may be the next customer's.
+    await press('Close')
+    order()
+    await press(/^Charge .*2,801/)
+    expect((await answerAlert('Cancel')).message).toContain('(2 × Pilau)')
   })
 })
 
@@ -314,13 +320,14 @@ describe('a dish that is rung up once all was taken off a ticket', () => {
     expect(await readLines()).toMatchObject([{ total_price: 1250.5 }])
   })
 
-  test('is a sale of its own when it is charged, and the ticket stays open', async () => {
+  test('is a sale of its own when it is charged, with its discount, and the ticket stays open', async () => {
     const { cart, readLines } = await exchange()
-    await press(/^Charge .*1,250/)
+    act(() => cart.getState().applyDiscount(50))
+    await press(/^Charge .*1,200/)
     await screen.findByText('Split amount')
     const advice = '"Window" stays open as it was. Void it if its guest has paid now.'
     expect([alerts(), toasts().at(-1)]).toEqual([[], advice])
-    expect(cart.getState()).toMatchObject({ currentTicketId: null, total: 1250.5 })
+    expect(cart.getState()).toMatchObject({ currentTicketId: null, total: 1200.5 })
     expect(await readLines()).toMatchObject([{ total_price: 300 }])
   })
 

@@ -53,7 +53,7 @@ function openCart() {
   renderRouter({ index: Button }, { wrapper })
   return {
     change: (edit: (cart: POSCart) => void) => act(() => edit(cart.getState())),
-    holdTicket: () => act(() => cart.setState({ currentTicketId: 'table-4', wasAskedToPay: false })),
+    holdTicket: () => act(() => cart.setState({ currentTicketId: 'table-4' })),
     items: () => cart.getState().items,
     collected,
     charge: () => button.handleChargePress!(),
@@ -206,6 +206,16 @@ describe('of a sale whose customer has yet to confirm on the phone', () => {
     // The sheet is closed, and opened again.
     charge()
     expect(collected[3]).toEqual(collected[2])
+    change((cart) => cart.applyDiscount(30))
+    charge()
+    expect(collected[4]).toMatchObject({ amount: 100 })
+    expect(alert).toHaveBeenCalledTimes(1)
+
+    // The phone was not asked for the soup. So that must stay in the cart, or nobody would pay for it.
+    change((cart) => cart.addItem(tea))
+    charge()
+    expect(question()).toContain('(1 × Chapati, 1 × Soup)')
+    expect(collected).toHaveLength(5)
   })
 
   test('what was added to a ticket in the cart is charged alone too', async () => {
@@ -315,7 +325,6 @@ describe('of a sale that is paid in part', () => {
     expect(cart.collected[1]).toMatchObject({ amount: 70 })
 
     cart.charge()
-    answerAlert('Same customer')
     answerAlert('Drop')
     // Under the next payment sheet it would be read too late, and its money given to the next customer.
     await waitFor(() => expect(alert.mock.lastCall?.[1]).toContain('Give back $30.00 by Cash Payment'))

@@ -8,7 +8,7 @@ import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
 import { showAlert } from '@/services/platform/device/alert'
 import { formatMoney } from '@/store/format-currency'
 import { paidAmountOf } from '@/store/useSplitPaymentStore'
-import type { CartLine } from '@/types/cart'
+import type { CartLine, PaymentContext } from '@/types/cart'
 
 export const listOf = (lines: readonly CartLine[]) =>
   lines.map(({ quantity, name }) => `${quantity} × ${name}`).join(', ')
@@ -69,9 +69,6 @@ function letEmptiedTicketGo(cart: CartStore): void {
   showToast(`${ticket} stays open as it was. Void it if its guest has paid now.`, true)
 }
 
-/** The cashier has said that all of these are one customer's. Any change of the cart makes a new list. */
-let ofOneCustomer: readonly CartLine[] | null = null
-
 /**
  * A partly paid sale, one that a phone was asked to pay, or a ticket whose guests were asked, stays in the cart when the
  * payment sheet is closed. Lines added since may be the next customer's. Asks, and then leaves those alone in the cart
@@ -80,22 +77,22 @@ let ofOneCustomer: readonly CartLine[] | null = null
 export function settleNextCustomer(cart: CartStore, goOn: () => unknown, cancel?: () => void): unknown {
   letEmptiedTicketGo(cart)
   const sale = cart.getState()
-  const { items, currentTicketName, originalTicketFields, selectedCustomer, discount, startOverWith } = sale
+  const { items, ofOneCustomer, currentTicketName, originalTicketFields: fields } = sale
   const split = findSplitOfSale(findSaleId(items))
   const partPaid = split?.results.length ? split : null
-  const isLeft = sale.currentTicketId !== null && sale.wasAskedToPay
-  const addedToTicket = () => (isLeft ? addedLinesOf(items) : [])
   // The latest one: a phone may have been asked again after the same customer had added something.
   const asked = listOpenRequests(items).slice(-1)
-  const earlier = partPaid?.ctx ?? asked[0]?.sale
-  const added = earlier ? linesBeyond(items, earlier.cartItems ?? []) : addedToTicket()
-  if (added.length === 0 || items === ofOneCustomer) return goOn()
+  const ticket: PaymentContext | null = ofOneCustomer &&
+    fields && { customerId: fields.customer_id ?? undefined, discount: fields.discount_amount }
+  const earlier = partPaid?.ctx ?? asked[0]?.sale ?? ticket
+  // Also what was added before the last answer: once out of the cart, only the earlier sale is still to be found.
+  const added = linesBeyond(items, earlier?.cartItems ?? [])
+  const isAnswered = linesBeyond(items, ofOneCustomer ?? []).length === 0
+  if (!earlier || added.length === 0 || isAnswered) return goOn()
   const name = currentTicketName ? `"${currentTicketName}"` : 'an earlier sale'
   const happened = partPaid
     ? `${formatMoney(paidAmountOf(partPaid))} has been taken for ${name}, which is not finished.`
     : describeAsked(asked) || `Payment was asked for ${name}, which is still in the cart.`
-  const customerId = earlier ? earlier.customerId : originalTicketFields?.customer_id
-  const hadDiscount = Boolean(earlier ? earlier.discount : originalTicketFields?.discount_amount)
 
   showAlert(
     'Whose order is this?',
@@ -105,16 +102,15 @@ export function settleNextCustomer(cart: CartStore, goOn: () => unknown, cancel?
       {
         text: 'Same customer',
         onPress() {
-          ofOneCustomer = items
-          cart.setState({ wasAskedToPay: false })
+          cart.setState({ ofOneCustomer: items })
           goOn()
         },
       },
       {
         text: 'Next customer',
         onPress() {
-          startOverWith(added, hadDiscount ? null : discount)
-          if (selectedCustomer?.id === customerId) cart.getState().setSelectedCustomer(null)
+          sale.startOverWith(added, earlier)
+          if (sale.selectedCustomer?.id === earlier.customerId) cart.getState().setSelectedCustomer(null)
           goOn()
         },
       },

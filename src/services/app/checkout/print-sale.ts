@@ -1,8 +1,4 @@
-import {
-  gainsOf,
-  KitchenAutoPrinter,
-  type KitchenPrintResult,
-} from '@/services/domain/printing/kitchen-auto-printer'
+import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import { describeUnprinted, failedPrint } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import { hasKitchenPrinter } from '@/services/domain/printing/kitchen-registers'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
@@ -12,6 +8,7 @@ import { splitReferenceOf } from '@/services/domain/payments/unfinished-split'
 import { isRestaurantLike } from '@/services/domain/profile-service/business-profile'
 import { receiptNumberOf } from '@/services/domain/receipt-service/receipt-number'
 import { saveReceiptRecord } from '@/services/domain/receipt-service/receipt-records'
+import { getOfflineTicketById } from '@/services/domain/ticket-service/offline-reads'
 import { parseModifiers } from '@/services/domain/ticket-service/records'
 import { getPaymentItemsByPaymentId } from '@/services/platform/database/offline-payments'
 import { queryRecords } from '@/services/platform/database/records'
@@ -86,12 +83,13 @@ export async function printUnseenSale(sale: OrderedSale, payment: RecordedPaymen
   const { userProfile } = useAppStore.getState()
   // Right after a sign-in, the kind of business may not be known yet.
   const hasKitchen = !userProfile || isRestaurantLike(userProfile)
-  const cartItems = gainsOf(sale.cartItems)
-  if (!hasKitchen || cartItems.length === 0) return
-  const ticketId = findTicketIdOf(cartItems) ?? undefined
-  const ticketName = sale.cartItems.find((line) => line.ticketName)?.ticketName
+  if (!hasKitchen) return
+  const ticketId = findTicketIdOf(sale.cartItems) ?? undefined
+  const ticket = ticketId ? await getOfflineTicketById(ticketId) : null
+  const ticketCode = ticket?.ticket_code ?? undefined
+  const ticketName = ticket?.ticket_name ?? sale.cartItems.find((line) => line.ticketName)?.ticketName
   const result = await printKitchenTicket(
-    { ...sale, cartItems, ticketId, ticketName },
+    { ...sale, ticketId, ticketCode, ticketName },
     { payment, reference: payment.reference },
     'left out',
   ).catch(failedPrint('[PaymentSuccess] Error printing ticket:'))

@@ -12,7 +12,7 @@ interface CartCheckpoint extends Omit<
   | 'currentTicketCreatedBy'
   | 'currentTicketBillPrintCount'
   | 'originalTicketFields'
-  | 'wasAskedToPay'
+  | 'ofOneCustomer'
 > {
   userId: string
   locationId: string

@@ -9,7 +9,14 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
-import type { CartContents, CartCustomer, CartDiscount, CartLine, CartLineModifier } from '@/types/cart'
+import type {
+  CartContents,
+  CartCustomer,
+  CartDiscount,
+  CartLine,
+  CartLineModifier,
+  PaymentContext,
+} from '@/types/cart'
 import type { CatalogItem, Discount, ItemVariation } from '@/types/catalog'
 import { isEqualJson } from '@/utils/is-equal-json'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
@@ -69,8 +76,11 @@ interface CartActions {
   applyPresetDiscount: (discount: Pick<Discount, 'id' | 'name' | 'type' | 'amount'>) => void
   setSelectedCustomer: (customer: CartCustomer | null) => void
   clearCart: () => void
-  /** Ends the sale, and begins the same customer's next with these lines, and with the discount given on them. */
-  startOverWith: (lines: CartLine[], discount?: CartDiscount | null) => void
+  /**
+   * Ends the sale, and begins the same customer's next with these lines. The discount stays if the ended sale had none:
+   * then it was given on these. By default, the ended sale is all that is in the cart.
+   */
+  startOverWith: (lines: CartLine[], ended?: Pick<PaymentContext, 'discount'>) => void
   getTaxRules: () => TaxRules
   setTaxRules: (taxRules: TaxRules) => void
   /** The id for the ticket that this sale may be saved as. The next sale has another. */
@@ -87,6 +97,7 @@ const emptySale = {
   discountAmount: 0,
   selectedCustomer: null,
   customerNote: '',
+  ofOneCustomer: null,
   ...noTicket,
 } satisfies Omit<CartContents, 'paymentMethod'>
 
@@ -245,12 +256,12 @@ export function createCart() {
         appEvents.emit(CART_CLEARED_EVENT)
       },
 
-      startOverWith(lines, discount) {
-        const { selectedCustomer } = get()
+      startOverWith(lines, ended = { discount: get().discountAmount }) {
+        const { selectedCustomer, discount } = get()
         get().clearCart()
         if (lines.length === 0) return
         set({ selectedCustomer })
-        change(lines, discount)
+        change(lines, ended.discount ? null : discount)
       },
 
       getTaxRules: () => taxRules,

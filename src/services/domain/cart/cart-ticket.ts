@@ -53,7 +53,6 @@ export const noTicket = {
   currentTicketBillPrintCount: 0,
   originalTicketSnapshot: [],
   originalTicketFields: null,
-  wasAskedToPay: false,
 } satisfies CartTicket
 
 interface TicketSale extends CartTicket {
@@ -61,6 +60,7 @@ interface TicketSale extends CartTicket {
   discountAmount: number
   selectedCustomer: AttachedCustomer | null
   customerNote: string
+  ofOneCustomer: CartLine[] | null
 }
 
 interface Cart {
@@ -92,7 +92,7 @@ const saleOf = ({ id, items, ...ticket }: TicketToLoad): TicketSale => ({
     location_id: ticket.locationId ?? null,
     discount_amount: Number(ticket.discountAmount ?? 0),
   },
-  wasAskedToPay: false,
+  ofOneCustomer: null,
 })
 
 /** Only the id when the record cannot be read: without it, the next update would take the customer off the ticket. */
@@ -162,8 +162,8 @@ export const createTicketActions = ({ get, replace }: Cart): TicketActions => ({
   },
 
   async prepareTicketForPayment(ticket) {
-    const sale = { ...saleOf(ticket), wasAskedToPay: true }
-    replace(sale)
+    const sale = saleOf(ticket)
+    replace({ ...sale, ofOneCustomer: sale.items })
     const items = await withCatalogFacts(sale.items)
     const selectedCustomer = ticket.customerId ? await findAttachedCustomer(ticket.customerId) : null
     if (get().originalTicketSnapshot !== sale.originalTicketSnapshot) return items

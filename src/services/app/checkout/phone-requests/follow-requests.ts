@@ -18,6 +18,7 @@ import {
   noteRefusal,
   noticeOf,
   type PhoneRequest,
+  STILL_DUE,
 } from './stored-requests'
 
 const MINUTE_MS = 60_000
@@ -62,8 +63,7 @@ async function check(saved: PhoneRequest, till: Till): Promise<void> {
   const notice = await noticeOf(
     refused,
     'Payment Not Completed',
-    (payment) =>
-      `${payment}${when} is not paid: ${status.refusal}\n\nThe sale is not recorded: charge it again.`,
+    (payment) => `${payment}${when} is not paid: ${status.refusal}\n\n${STILL_DUE}`,
   )
   tellUntilRead(till.alert, ...notice)
 }

@@ -33,6 +33,7 @@ import { orderIdOf } from './request-status'
 import { askWhoseGoods, describeAsked, findSaleId, listOpenRequests } from './sale-id'
 import { inTurnOfSale } from './saved-sale'
 import {
+  findDuePart,
   findPhoneRequest,
   forgetPhoneRequest,
   isCommitted,
@@ -126,13 +127,9 @@ function endSaleOf(request: TraceableRequest, { cart, alert }: Till, { closesShe
   function takeOutOfCart() {
     // Also with an empty cart: a split that came back after a restart has its payment sheet open all the same.
     if (closesSheets) appEvents.emit('PAID_IN_BACKGROUND', request.saleId)
-    const { items, discount, startOverWith } = cart.getState()
+    const { items, startOverWith } = cart.getState()
     if (isRequestFor(request, findSaleId(items)))
-      return startOverWith(
-        linesBeyond(items, request.sale.cartItems),
-        // One that was given since then is for what was added.
-        request.sale.discount ? null : discount,
-      )
+      return startOverWith(linesBeyond(items, request.sale.cartItems), request.sale)
     // A split that came back after a restart has its lines, but the cart is empty. The unpaid lines go into the cart.
     if (items.length > 0 || split?.checkoutSessionId !== atCounter || !split?.ctx) return
     const { cartItems = [], customerId } = split.ctx
@@ -243,7 +240,7 @@ async function payPart(request: TraceableRequest, split: SplitPayment, till: Til
   if (!payment) return tellPaid(PART_PAID)
   endSaleOf(request, till)
   const sold = split.ctx?.cartItems ?? cartItems
-  void printUnseenSale({ cartItems: sold, saleId: request.saleId }, payment)
+  void printUnseenSale({ cartItems: sold, saleId: request.saleId, part: findDuePart(split) }, payment)
   await tellPaid('The sale is recorded: do not charge it again.')
 }
 

@@ -30,7 +30,7 @@ import type { BusinessProfile } from '@/types/profile'
 import type { CartLine } from '@/types/cart'
 import type { ClockSession, TeamMember } from '@/types/team'
 
-import { saveAsTicket, updateTicket } from '../../cart-tickets'
+import { saveAsTicket, type TicketRequest, updateTicket } from '../../cart-tickets'
 import type { PaymentSuccessParams } from '../payment-success-params'
 import { printKitchenTicket } from '../print-sale'
 import { createRecording } from '../recording'
@@ -684,9 +684,9 @@ test.each([
 
 const readTickets = async () =>
   (await supabase.from('saved_orders').select('id').eq('location_id', shop.locationId).throwOnError()).data
-async function saveAndRecall() {
+async function saveAndRecall(request: Partial<TicketRequest> = {}) {
   const earlier = (await readTickets()).map(({ id }) => id)
-  await saveAsTicket(till.cart, { name: 'Juma' })
+  await saveAsTicket(till.cart, { name: 'Juma', ...request })
   const ticket = (await readTickets()).find(({ id }) => !earlier.includes(id))!
   await till.cart.getState().recallOrder(ticket.id)
   return ticket.id
@@ -746,6 +746,7 @@ describe('paid when no sheet is open, the kitchen gets as many slips as it lacks
         await pressAndLoseTouch(half)
       },
       slips: 1,
+      named: /Ticket [0-9A-Z]{8}\n/,
     },
     {
       sale: 'the last part of a split whose food was ordered after the first',
@@ -770,6 +771,40 @@ describe('paid when no sheet is open, the kitchen gets as many slips as it lacks
         await pressAndLoseTouch({ amount: 4000 })
       },
       slips: 1,
+      named: /Juma\n/,
+    },
+    {
+      sale: 'more of a dish on a ticket that this register has printed',
+      async begin() {
+        useAuthStore.getState().setUser((await supabase.auth.getUser()).data.user)
+        await saveAndRecall({ autoPrint: true })
+        till.cart.getState().updateItemQuantity(lines()[0]!.id, 4)
+        await pressAndLoseTouch({ amount: 4000 })
+      },
+      slips: 2,
+      named: /Juma\n/,
+    },
+    {
+      sale: 'what was added to a ticket, and saved before the phone has paid',
+      async begin() {
+        useAuthStore.getState().setUser((await supabase.auth.getUser()).data.user)
+        await saveAndRecall()
+        ringUp()
+        await pressAndLoseTouch({ amount: 4000 })
+        await updateTicket(till.cart, { name: 'Juma' })
+      },
+      slips: 0,
+    },
+    {
+      sale: 'what was added to a ticket, and printed once its first guest had paid',
+      async begin() {
+        useAuthStore.getState().setUser((await supabase.auth.getUser()).data.user)
+        await saveAndRecall()
+        ringUp()
+        await payHalfAndPrint()
+      },
+      // The dishes of the ticket and the added ones, as one slip.
+      slips: 1,
     },
     {
       sale: 'a sale of a shop that has no kitchen',
@@ -779,7 +814,7 @@ describe('paid when no sheet is open, the kitchen gets as many slips as it lacks
       },
       slips: 0,
     },
-  ])('$sale: $slips', async ({ begin, slips }) => {
+  ])('$sale: $slips', async ({ begin, slips, named = /./ }) => {
     await begin()
     pay()
     await checkPhoneRequests(till)
@@ -788,7 +823,8 @@ describe('paid when no sheet is open, the kitchen gets as many slips as it lacks
     // A slip too many would stand before the second of these.
     for (const name of ['Tea', 'Coffee'])
       await KitchenAutoPrinter.printWholeOrder([{ name }], { ticketId: randomUUID(), ticketName: '' })
-    expect(printer.jobs.filter((slip) => slip.includes('2 x Chapati'))).toHaveLength(slips)
+    const ofSale = printer.jobs.filter((slip) => /2 x (Chapati|Soda)/.test(slip))
+    expect(ofSale).toEqual(Array.from({ length: slips }, () => expect.stringMatching(named)))
   })
 
   test('a slip that waits for its printer is told of', async () => {

@@ -102,6 +102,9 @@ export const findPhoneRequest = ({ key }: PhoneRequest): PhoneRequest | undefine
 const change = ({ origin }: PhoneRequest, edit: (requests: PhoneRequest[]) => PhoneRequest[]): boolean =>
   kvStorage.setJSON(storageKey(origin.userId), edit(listPhoneRequests(origin.userId)))
 
+/** The goods may be in no cart and on no ticket by then. */
+export const STILL_DUE = 'The sale is not recorded: charge it again.'
+
 /** Says whose payment it is. */
 export async function noticeOf(
   { sale }: Pick<PhoneRequest, 'sale'>,

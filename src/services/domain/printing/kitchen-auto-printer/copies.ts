@@ -21,11 +21,17 @@ function unitsOf(lines: readonly SlipLine[]) {
   }
 }
 
+/** What becomes of the dishes that the kitchen has had before. */
+export type Repeats = 'marked as copies' | 'left out'
+
 /**
  * Splits each slip into what is new and what this register has printed before. What waits for its printer is left out:
- * it prints by itself.
+ * it prints by itself. Where repeats are left out, so is what was saved on the ticket, by whatever register.
  */
-export async function partCopies(groups: readonly DepartmentPrintGroup[]): Promise<DepartmentPrintGroup[]> {
+export async function partCopies(
+  groups: readonly DepartmentPrintGroup[],
+  repeats: Repeats,
+): Promise<DepartmentPrintGroup[]> {
   const ids = groups.flatMap(({ items }) => items.flatMap(({ lineId }) => lineId ?? []))
   const printed = await readPrinted(ids)
   const takePrinted = unitsOf(printed)
@@ -37,10 +43,11 @@ export async function partCopies(groups: readonly DepartmentPrintGroup[]): Promi
     const fresh: KitchenPrintLine[] = []
     const copied: KitchenPrintLine[] = []
     for (const line of group.items) {
-      const { lineId = '', quantity } = line
+      const { lineId = '', quantity, saved = 0 } = line
       const old = takePrinted(lineId, quantity)
-      const more = withoutNoise(quantity - old - takeWaiting(lineId, quantity - old))
-      if (old > 0) copied.push({ ...line, quantity: old })
+      const known = old + takeWaiting(lineId, quantity - old)
+      const more = withoutNoise(quantity - (repeats === 'left out' ? Math.max(known, saved) : known))
+      if (old > 0 && repeats === 'marked as copies') copied.push({ ...line, quantity: old })
       if (more > 0) fresh.push({ ...line, quantity: more })
     }
     return [

@@ -6,7 +6,7 @@ import { distinct } from '@/utils/distinct'
 import { withoutNoise } from '@/utils/numbers'
 
 import { type AlsoWrite, writeOwnRound } from '../own-rounds'
-import { partCopies } from './copies'
+import { partCopies, type Repeats } from './copies'
 import { withDepartmentNames } from './department-names'
 import {
   filterDepartmentPrintItems,
@@ -70,8 +70,8 @@ const toResult = (status: 'failed' | 'waiting', failures: KitchenPrintFailure[])
 interface PrintOptions extends Omit<KitchenPrintRequest, 'identity'> {
   /** Tells two equal updates of a ticket apart. */
   changeId?: string
-  /** For a print of the whole ticket: what becomes of the dishes that this register has printed before. */
-  repeats?: 'marked as copies' | 'left out'
+  /** For a print of the whole ticket. */
+  repeats?: Repeats
 }
 
 async function printOnce(
@@ -82,8 +82,7 @@ async function printOnce(
   if (lines.length === 0) return { status: 'skipped', reason: 'nothing-to-print' }
   const identity = [meta.ticketId, meta.isUpdate && (changeId ?? true)]
   const { claimed, release } = claimSlips(identity, groupByDepartment(lines), Date.now())
-  const parted = repeats ? await partCopies(claimed) : claimed
-  const groups = repeats === 'left out' ? parted.filter(({ noteChanges }) => !noteChanges) : parted
+  const groups = repeats ? await partCopies(claimed, repeats) : claimed
   if (groups.length === 0) {
     const waiting = usePrintJobsStore.getState().jobs.find(({ ticketId }) => ticketId === meta.ticketId)
     return waiting?.reason
@@ -116,7 +115,7 @@ const printForNewTicket = async (
 const printWholeOrder = async (
   items: readonly KitchenPrintItem[],
   meta: KitchenTicketMeta,
-  repeats: PrintOptions['repeats'] = 'marked as copies',
+  repeats: Repeats = 'marked as copies',
 ) =>
   printOnce(
     await withDepartmentNames(linesOfThisDevice(items, meta.ticketId)),
@@ -136,7 +135,7 @@ const printRound = async (
   })
 
 /** What each line has more than when its ticket was loaded. */
-export const gainsOf = <Item extends KitchenPrintItem>(items: readonly Item[]): Item[] =>
+const gainsOf = (items: readonly KitchenPrintItem[]) =>
   items.flatMap((item) => {
     const quantity = withoutNoise((item.quantity || 1) - (item.ticketLine?.quantity ?? 0))
     return quantity > 0 ? [{ ...item, quantity }] : []

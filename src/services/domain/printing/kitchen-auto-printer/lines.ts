@@ -41,6 +41,8 @@ export interface KitchenPrintLine {
   kind?: string
   /** On its ticket. */
   lineId?: string
+  /** How many the ticket had when it was loaded. */
+  saved?: number
 }
 
 export interface DepartmentPrintGroup {
@@ -74,6 +76,7 @@ export function toPrintLine(
     departmentId,
     departmentName: catalogNames.get(departmentId) ?? ownDepartmentName,
     kind: item.item_id ? lineKey(item) : undefined,
+    saved: item.ticketLine?.quantity,
     // A part that was split off counts as the line that it came from: the kitchen has had that.
     lineId:
       item.ticketLine?.origin_id ??
