@@ -4,6 +4,8 @@ import { anonymous, operator, signUpOwner, type Account } from '@test/backend'
 
 let owner: Account
 let stranger: Account
+/** The stranger's own, of the same name as the owner's. */
+let soda: string
 const ids: Record<string, string> = {}
 
 async function insert(table: string, row: object) {
@@ -21,6 +23,8 @@ beforeAll(async () => {
   ids.team_members = data!.id
   await insert('pos_locations', { name: 'Main' })
   const item_id = await insert('pos_items', { name: 'Soda' })
+  const own = { name: 'Soda', is_active: false }
+  soda = (await stranger.client.from('pos_items').insert(own).select('id').single().throwOnError()).data!.id
   await insert('pos_variations', { item_id, stock_quantity: 10 })
   await insert('pos_recipes', { name: 'Syrup' })
   const customer_id = await insert('customers', { first_name: 'Cy' })
@@ -60,6 +64,7 @@ const calls: { name: string; args: () => object; code?: string; answer?: unknown
     args: () => ({ p_old_ids: [ids.pos_items], p_new_ids: [ids.pos_items] }),
     code: 'P0002',
   },
+  { name: 'replace_items', args: () => ({ p_old_ids: [ids.pos_items], p_new_ids: [soda] }), answer: null },
   {
     name: 'get_unified_sales_report',
     args: () => ({ p_user_id: owner.userId, p_start: '2020-01-01', p_end: '2999-01-01' }),

@@ -297,6 +297,12 @@ describe('the import', () => {
       'Already in the catalog, left as they are (12)',
       '+2 more',
     ])
+    await press('Done')
+
+    await press('Import')
+    await pick(...soaps)
+    await screen.findByLabelText('0 Successful')
+    expect(count('Success Rate')).toBe(0)
   })
 
   test('overwrite asks at the pick and at "Import" after a failure', async () => {

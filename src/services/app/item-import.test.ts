@@ -1,3 +1,4 @@
+import { loseAnswers } from '@test/lost-answers'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 
 import { type Shop, signInToShop } from '@test/shop'
@@ -271,13 +272,75 @@ test('overwrite replaces the items of this location only', async () => {
   expect(await shop.read('pos_items', { name: 'New', is_active: true })).toMatchObject([{ price: 1 }])
 })
 
-test('a tax on chosen items goes on with those that replace them', async () => {
-  const item_id = await add('pos_items', { name: 'Cement' })
-  const tax_id = await add('pos_taxes', { name: 'Levy', rate: 2, apply_to_all: false })
-  await add('pos_tax_items', { tax_id, item_id })
-  for (const price of [1, 2, 1]) await run(csv(`cement,${price}`), { overwrite: true })
-  const [sold] = await shop.read('pos_items', { is_active: true })
-  expect(await shop.read('pos_tax_items', { item_id: sold!.id })).toMatchObject([{ tax_id }])
+describe('goods that a price list replaces', () => {
+  const prices = (...lines: string[]) =>
+    ['item_name,item_price,variation_1_name,variation_2_name,item_barcode', ...lines].join('\n')
+
+  test('keep all that people have chosen for them, however often', async () => {
+    const category_id = await add('pos_categories', { name: 'Food' })
+    const department_id = await add('pos_departments', { name: 'Kitchen' })
+    const chosen = {
+      category_id,
+      department_id,
+      description: 'Hot',
+      is_taxable: false,
+      tile_color: '#123456',
+    }
+    const item_id = await add('pos_items', { name: 'Pizza', ...chosen })
+    const [small, large] = [
+      await add('pos_variations', { item_id, name: 'Small', cost_price: 3 }),
+      await add('pos_variations', { item_id, name: 'Large' }),
+    ]
+    const tax_id = await add('pos_taxes', { name: 'Levy', rate: 2, apply_to_all: false })
+    const group_id = await add('pos_modifier_groups', { name: 'Toppings' })
+    const recipe_id = await shop.add('pos_recipes', { name: 'Dough' })
+    await add('pos_tax_items', { tax_id, item_id })
+    await shop.add('pos_item_modifier_groups', { group_id, item_id })
+    await add('pos_variation_recipes', { variation_id: small, recipe_id })
+    const readLinks = () =>
+      Promise.all(
+        ['pos_tax_items', 'pos_item_modifier_groups', 'pos_variation_recipes'].map((table) =>
+          shop.read(table),
+        ),
+      )
+    const links = await readLinks()
+
+    loseAnswers('POST', 'rpc/replace_items', 1)
+    for (const price of [5, 6, 5]) {
+      await run(prices(`pizza ,${price},small,Huge`, 'Tea,1'), { overwrite: true })
+      expect(await shop.read('pos_items', { is_active: true, name: 'pizza' })).toMatchObject([
+        { id: item_id, price, ...chosen },
+      ])
+      expect(await shop.read('pos_variations', { item_id, is_active: true })).toMatchObject([
+        { id: small, name: 'small', price, cost_price: 3 },
+        { name: 'Huge', price },
+      ])
+      expect(await namesIn('pos_items')).toEqual(['Tea', 'pizza'])
+    }
+    expect(await shop.read('pos_variations', { id: large })).toMatchObject([{ is_active: false }])
+    expect(await readLinks()).toEqual(links)
+  })
+
+  test('are told apart by their barcodes, or their categories, where several have one name', async () => {
+    const idOf = async (barcode: string | null, category?: string) => {
+      const category_id = category && (await add('pos_categories', { name: category }))
+      const item_id = await add('pos_items', { name: 'Juice', category_id })
+      await add('pos_variations', { item_id, barcode })
+      return item_id
+    }
+    const ids = {
+      A1: await idOf('A1'),
+      B1: await idOf('B1'),
+      Bar: await idOf(null, 'Bar'),
+      Shop: await idOf(null, 'Shop'),
+    }
+    const lines = ['Juice,4,,Shop', 'Juice,3,,Bar', 'Juice,2,B1,', 'Juice,1,A1,', 'Juice,5,C1,']
+    await run(['item_name,item_price,item_barcode,item_category', ...lines].join('\n'), { overwrite: true })
+    const sold = await shop.read('pos_items', { is_active: true })
+    const priceOf = (id: string) => sold.find((item) => item.id === id)?.price
+    expect(Object.values(ids).map(priceOf)).toEqual([1, 2, 3, 4])
+    expect(sold).toHaveLength(5)
+  })
 })
 
 describe('two registers import at once', () => {

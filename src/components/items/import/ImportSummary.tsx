@@ -15,12 +15,19 @@ const LISTED_ROWS = 10
 
 export function ImportSummary({ results, onDone }: { results: ImportResults; onDone: () => void }) {
   const { success, failed, total, failedItems, existingItems, withoutStock } = results
-  const added = total - existingItems.length
+  // A price list that changes no price has not succeeded, and an import that goes on where it was cut off has not failed.
+  const isAllNew = existingItems.length === 0
   return (
     <DialogCard
       visible
       title="Import Complete"
-      icon={failed ? { name: 'warning', tone: 'warning' } : { name: 'checkmark-circle', tone: 'success' }}
+      icon={
+        failed
+          ? { name: 'warning', tone: 'warning' }
+          : isAllNew
+            ? { name: 'checkmark-circle', tone: 'success' }
+            : { name: 'information-circle', tone: 'primary' }
+      }
       onBack={onDone}
     >
       <ScrollView
@@ -33,7 +40,7 @@ export function ImportSummary({ results, onDone }: { results: ImportResults; onD
           <Figure label="Failed" count={failed} tone={failed ? 'danger' : 'plain'} />
           <Figure label="Total" count={total} tone="plain" />
         </Row>
-        <SuccessRate percent={added ? Math.round((success * 100) / added) : 100} />
+        {isAllNew && <SuccessRate percent={Math.round((success * 100) / total)} />}
         <Created count={results.categoriesCreated} one="category" many="categories" />
         <Created count={results.departmentsCreated} one="department" many="departments" />
         {withoutStock > 0 && <MissingStock count={withoutStock} />}
