@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
-import { MasterDetail } from '@/components/ui/screen/MasterDetail'
+import { CoveringDetail } from '@/components/ui/screen/MasterDetail'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { Tile } from '@/components/ui/Tile'
@@ -72,7 +72,7 @@ export function CategoriesTab() {
     </Column>
   )
   const details = chosen && <CategoryDetailsModal category={chosen} onClose={() => setChosen(null)} />
-  return <MasterDetail alwaysCovers master={list} detail={details} />
+  return <CoveringDetail master={list} detail={details} />
 }
 
 interface CategoryCardProps {

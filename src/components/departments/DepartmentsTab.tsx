@@ -5,7 +5,7 @@ import { Avatar } from '@/components/ui/Avatar'
 import { Button } from '@/components/ui/Button'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
-import { MasterDetail } from '@/components/ui/screen/MasterDetail'
+import { CoveringDetail } from '@/components/ui/screen/MasterDetail'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
@@ -73,7 +73,7 @@ export function DepartmentsTab() {
     </Column>
   )
   const details = chosen && <DepartmentDetailsModal department={chosen} onClose={() => setChosen(null)} />
-  return <MasterDetail alwaysCovers master={list} detail={details} />
+  return <CoveringDetail master={list} detail={details} />
 }
 
 interface DepartmentCardProps {

@@ -1,7 +1,7 @@
 import type { StoredTicket } from '@/services/app/cart-tickets'
 import { showFailure } from '@/services/domain/app-functions'
 import { patience } from '@/services/domain/printing/bridge/patience'
-import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
+import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import { describeUnprinted } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import {
   describeKitchenPrinting,
@@ -11,45 +11,85 @@ import {
 import { mayBeOnline } from '@/services/platform/online'
 import { withTimeLimit } from '@/utils/time'
 
+interface KitchenPrinting {
+  printsTickets: boolean
+  printsReceivedTickets: boolean
+}
+
+/** What is known a moment after a ticket was stored. */
+export interface StoredTicketFacts {
+  name: string
+  isUpdate: boolean
+  /** Dishes on the kitchen's earlier slips have changed or gone, but only added dishes are printed. */
+  contradictsSlips: boolean
+  /** What became of the slip that this register was to print. Null when none was asked for. */
+  slip: KitchenPrintResult['status'] | 'under way' | null
+  /** This register has a printer for the kitchen. */
+  hasPrinter: boolean
+  /** It prints for some departments only, and the ticket has dishes of others. */
+  leavesOut: boolean
+  here: KitchenPrinting
+  /** Null when they have not answered. A register with a printer does not ask them. */
+  others: KitchenPrinting | null
+  isOnline: boolean
+}
+
+/** What to say at once. The warning is for what the kitchen cannot read anywhere. */
+export function describeStoredTicket(known: StoredTicketFacts): { notice: string; warning: string | null } {
+  const { name, isUpdate, slip, hasPrinter, leavesOut, here, others, isOnline } = known
+  // Without an answer of the other registers, one may still print. Without a network, none gets the ticket.
+  const isPrintedElsewhere = others ? others.printsReceivedTickets : isOnline
+  // What was added is on paper there, or will be.
+  const reachesKitchen = hasPrinter ? slip !== null && slip !== 'failed' : isPrintedElsewhere
+
+  let notice = `Ticket "${name}" has been ${isUpdate ? 'updated' : 'saved'} successfully`
+  if (slip === 'printed') notice += ` and ${isUpdate ? 'new items ' : ''}sent to kitchen printers`
+  notice += '.'
+  // The settings leave out some departments, but do not say that their dishes are not printed.
+  if (slip && leavesOut)
+    notice += ' This register prints only for the departments chosen in its ticket settings.'
+  else if (slip === 'failed' && !hasPrinter && !reachesKitchen)
+    notice += ' This register has no kitchen printer.'
+
+  const hasSlips = others ? others.printsTickets : slip !== null || here.printsTickets
+  // A register that prints received tickets also checks its own, and tells the changes itself.
+  const isToldByItself = here.printsReceivedTickets && !leavesOut
+  if (!known.contradictsSlips || !hasSlips || isToldByItself) return { notice, warning: null }
+  const reason = reachesKitchen ? ': only new items are printed' : ''
+  return { notice, warning: `Tell the kitchen what has changed on "${name}"${reason}.` }
+}
+
 /**
  * Tells that the ticket is saved, and whether the kitchen has it. Only this message waits for the printers: the cart
  * is free already. If they fail later, that is told too.
  */
 export async function tellTicketStored(
-  { ticket, printing, contradictsSlips }: StoredTicket,
+  { ticket, printing, contradictsSlips = false }: StoredTicket,
   isUpdate: boolean,
   onToast?: (message: string) => void,
 ): Promise<void> {
   const name = ticket.ticketName ?? ''
-  const isPrinting = hasKitchenPrinter()
-  const [resultSoFar, kitchenPrinting] = await Promise.all([
-    printing && withTimeLimit(printing, patience.toast, () => null),
-    isPrinting ? describeKitchenPrinting() : findKitchenPrinting(ticket.locationId).catch(() => null),
+  const hasPrinter = hasKitchenPrinter()
+  const [slip, others] = await Promise.all([
+    printing && withTimeLimit(printing, patience.toast, () => ({ status: 'under way' as const })),
+    hasPrinter ? null : findKitchenPrinting(ticket.locationId).catch(() => null),
   ])
-  const sent = isUpdate ? ' and new items sent to kitchen printers' : ' and sent to kitchen printers'
-  const stored = `Ticket "${name}" has been ${isUpdate ? 'updated' : 'saved'} successfully`
-  // Without a kitchen printer here, nothing has failed: warnings at every order would hide the real ones.
-  const isLeftToOthers = resultSoFar?.status === 'failed' && !isPrinting
-  // Without an answer about the other registers, one may still print. Without a network, none gets the ticket.
-  const isPrintedByNone =
-    isLeftToOthers && (kitchenPrinting ? !kitchenPrinting.printsReceivedTickets : !(await mayBeOnline()))
-  // The settings leave out some departments, but do not say that their dishes are not printed.
-  const isPartly = isPrinting && KitchenAutoPrinter.leavesOut(ticket.items)
-  const note =
-    printing && isPartly
-      ? ' This register prints only for the departments chosen in its ticket settings.'
-      : isPrintedByNone
-        ? ' This register has no kitchen printer.'
-        : ''
-  onToast?.(`${stored}${resultSoFar?.status === 'printed' ? sent : ''}.${note}`)
-  const hasSlips = kitchenPrinting?.printsTickets || (printing && (isPrinting || !kitchenPrinting))
-  // A register that prints received tickets also checks its own, and tells the changes itself.
-  const isToldByItself = isPrinting && !isPartly && kitchenPrinting?.printsReceivedTickets
-  if (contradictsSlips && hasSlips && !isToldByItself)
-    showFailure(`Tell the kitchen what has changed on "${name}": only new items are printed.`)
-  if (isLeftToOthers) return
+  const { notice, warning } = describeStoredTicket({
+    name,
+    isUpdate,
+    contradictsSlips,
+    slip: slip && slip.status,
+    hasPrinter,
+    leavesOut: hasPrinter && KitchenAutoPrinter.leavesOut(ticket.items),
+    here: describeKitchenPrinting(),
+    others,
+    isOnline: await mayBeOnline(),
+  })
+  onToast?.(notice)
+  if (warning) showFailure(warning)
 
   const result = await printing
-  if (result?.status === 'failed' || result?.status === 'waiting')
+  // Without a kitchen printer here, nothing has failed: warnings at every order would hide the real ones.
+  if (result?.status === 'waiting' || (result?.status === 'failed' && hasPrinter))
     showFailure(describeUnprinted(result, name))
 }

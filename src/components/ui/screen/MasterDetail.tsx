@@ -6,30 +6,37 @@ import { usePalette } from '@/hooks/theme/usePalette'
 
 import { TakeBack } from './TakeBack'
 
-interface MasterDetailProps {
+interface CoveringDetailProps {
   master: ReactNode
-  /** Nothing while none is chosen. On a phone its header needs an arrow that does `onCloseDetail`. */
+  /** Nothing while none is chosen. */
   detail: ReactNode
-  /** On a tablet, where the detail will be. */
-  placeholder?: ReactNode
-  /** Not needed by a screen that uses this on tablets only. */
-  onCloseDetail?: () => void
-  masterWidth?: number
-  /** The detail covers the list on a tablet, too. */
-  alwaysCovers?: boolean
 }
 
-/** Side by side on a tablet. On a phone the detail covers the list, which keeps its search and its place. */
-export function MasterDetail({
-  master,
-  detail,
-  placeholder,
-  onCloseDetail,
-  masterWidth = 340,
-  alwaysCovers = false,
-}: MasterDetailProps) {
+interface MasterDetailProps extends CoveringDetailProps {
+  /** On a tablet, where the detail will be. */
+  placeholder?: ReactNode
+  /** On a phone, where the header of the detail needs an arrow that does it. Not needed on tablets. */
+  onCloseDetail?: () => void
+  masterWidth?: number
+}
+
+/** On a tablet, too, the detail covers the list, which keeps its search and its place. The detail takes Back itself. */
+export const CoveringDetail = (panes: CoveringDetailProps) => <Panes {...panes} masterWidth={null} />
+
+/** Side by side on a tablet. On a phone the detail covers the list. */
+export function MasterDetail({ masterWidth = 340, ...panes }: MasterDetailProps) {
+  return <Panes {...panes} masterWidth={useIsTablet() ? masterWidth : null} />
+}
+
+interface PanesProps extends Omit<MasterDetailProps, 'masterWidth'> {
+  /** Null where the detail covers the list. */
+  masterWidth: number | null
+}
+
+/** Draws both layouts, so that a window that is made narrower keeps what was typed into a form. */
+function Panes({ master, detail, placeholder, onCloseDetail, masterWidth }: PanesProps) {
   const { borderColor, background } = usePalette()
-  const isBeside = useIsTablet() && !alwaysCovers
+  const isBeside = masterWidth !== null
   const isCovered = !isBeside && Boolean(detail)
 
   return (

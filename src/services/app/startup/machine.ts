@@ -1,10 +1,8 @@
 import { createStore } from 'zustand/vanilla'
 
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
-import { showAlert } from '@/services/platform/device/alert'
 import { isAppInForeground } from '@/services/platform/device/app-state'
 import { appEvents } from '@/services/platform/events'
-import { recordPerformanceMetric } from '@/services/platform/performance-spans'
 import { findStoredSession } from '@/services/platform/stored-session'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
@@ -21,15 +19,10 @@ import {
 } from '@/services/app/pos-policy-service/checks'
 import { clearPosPolicyContext } from '@/services/app/pos-policy-service'
 import { messageOf } from '@/utils/errors'
-import { placeNameOf } from '@/utils/location-names'
-import { hasValidatedStartupCache } from './cache'
 import { initializeCoreServices } from './core'
-import { NO_SERVER, type StartupPreloadResult } from './preload'
-import {
-  shouldEnterUnifiedInitialization,
-  shouldPromptForLocationSelection,
-  shouldQueueForegroundInitialization,
-} from './rules'
+import { createLocationFinder, type LocationDecision } from './location-finder'
+import type { StartupPreloadResult } from './preload'
+import { shouldEnterUnifiedInitialization, shouldQueueForegroundInitialization } from './rules'
 import { createTimingMarks } from './timing'
 
 /** What the providers around the start-up tell it. */
@@ -103,24 +96,18 @@ export type StartupMachine = ReturnType<typeof createStartupMachine>
 
 /** Takes the register from the first picture to the sale screen, and back when its user signs out. */
 export function createStartupMachine() {
-  const createdAt = Date.now()
   const timing = createTimingMarks()
+  const finder = createLocationFinder()
   const state = createStore<Startup>(() => initialState)
   const { getState: get, setState: set } = state
 
+  /** Each change brings another object. */
   let around = nobody
   /** Raised when an initialization starts and when the session ends. An earlier step that finds it changed stops. */
   let generation = 0
-  let handledSignInVersion = 0
-  /** A session check that finds it changed is out of date. */
-  let lastCheck = 0
   let isCoreReady = false
   let isSigningOut = false
-  let hasBeenReady = false
-  let isLocationListFresh = false
   let recoverSession: Recover = async () => null
-  /** Still there when the sign-out has emptied the stores. */
-  let lastLocationId: string | null = null
 
   // Core
 
@@ -142,19 +129,18 @@ export function createStartupMachine() {
   // Session
 
   function follow(surroundings: StartupSurroundings): void {
-    around = surroundings
-    lastLocationId = surroundings.locationId ?? lastLocationId
+    // The last location is kept: a sign-out has emptied the stores by now, and its policy has to be cleared.
+    around = { ...surroundings, locationId: surroundings.locationId ?? around.locationId }
     followSession()
     replayQueuedResume()
   }
 
   function followSession(): void {
-    const check = ++lastCheck
     const { isAuthInitialized, userId, isOnboarding, isFollowingLink } = around
     const { initState, loadedUserId, activeInitializationUserId } = get()
     if (!isAuthInitialized || !isCoreReady) return
     if (!userId) {
-      void followSignOut(check)
+      void followSignOut()
     } else if (isSigningOut || (initState === 'waiting-auth' && activeInitializationUserId === userId)) {
       // Under way already
     } else if (isOnboarding) {
@@ -177,16 +163,18 @@ export function createStartupMachine() {
   }
 
   /** The stored session decides: somebody may have signed in again meanwhile, in this or another tab. */
-  async function followSignOut(check: number): Promise<void> {
+  async function followSignOut(): Promise<void> {
+    const asked = around
     const { loadedUserId, activeInitializationUserId } = get()
     const stored = await findStoredSession().catch((error: unknown) => {
       console.error('[AppInitializer] Session recheck failed:', messageOf(error))
       return null
     })
-    if (check !== lastCheck) return
+    // The next change was followed already.
+    if (asked !== around) return
     if (stored && stored.user.id === (activeInitializationUserId ?? loadedUserId)) return
-    if (loadedUserId && lastLocationId) {
-      clearPosPolicyContext(loadedUserId, lastLocationId).catch((error) =>
+    if (loadedUserId && asked.locationId) {
+      clearPosPolicyContext(loadedUserId, asked.locationId).catch((error) =>
         console.error('[AppInitializer] Failed to clear POS policy context:', error),
       )
     }
@@ -211,23 +199,10 @@ export function createStartupMachine() {
   async function chooseLocation(userId: string): Promise<void> {
     const mine = ++generation
     set({ initState: 'waiting-auth', activeInitializationUserId: userId })
+    const remembered = useLocationStore.getState().currentLocation
     try {
-      const startedAt = Date.now()
-      const remembered = useLocationStore.getState().currentLocation
-      const isRestored = around.signInVersion <= handledSignInVersion && remembered?.user_id === userId
-      // A register that can open from its cache does so at once, and reads the list of locations later.
-      const opensFromCache = isRestored && (await hasValidatedStartupCache(userId, remembered.id))
-      if (!opensFromCache) await useLocationStore.getState().loadLocations(userId)
-      if (mine !== generation) return
-      const { locations, currentLocation, error } = useLocationStore.getState()
-      if (!opensFromCache && error && !currentLocation && locations.length === 0) {
-        // The load would choose the owner's default location, which may be another shop.
-        set({ initState: 'error', error: NO_SERVER, activeInitializationUserId: null })
-        return
-      }
-      isLocationListFresh = !opensFromCache && !error
-      console.log(`[StartupTiming] locationHydrateMs=${Date.now() - startedAt}`)
-      decideLocation(remembered)
+      await finder.readList(remembered, userId, around.signInVersion)
+      if (mine === generation) carryOut(finder.decide(remembered, around))
     } catch (error) {
       if (mine !== generation) return
       console.error('[AppInitializer] Failed to initialize location:', error)
@@ -235,25 +210,10 @@ export function createStartupMachine() {
     }
   }
 
-  function decideLocation(remembered: Location | null): void {
-    const { locations, setCurrentLocation } = useLocationStore.getState()
-    const { signInVersion } = around
-    const existing = locations.find(({ id }) => id === remembered?.id)
-    const mustChoose = shouldPromptForLocationSelection({
-      locationCount: locations.length,
-      hasValidPersistedLocation: Boolean(existing),
-      signInVersion,
-      handledSignInVersion,
-    })
-    handledSignInVersion = signInVersion
-    if (mustChoose) set({ initState: 'select-location', loadLocationId: null })
-    else {
-      const location = existing ?? (locations.length === 1 ? locations[0] : undefined)
-      if (location) setCurrentLocation(location)
-      // Without a location, the load finds or creates one.
-      startLoad(location?.id ?? null)
-    }
-    if (remembered?.user_id === around.userId && !existing && locations.length > 0) tellDeleted(remembered)
+  function carryOut(decision: LocationDecision): void {
+    if (decision.next === 'load') startLoad(decision.locationId)
+    else if (decision.next === 'ask') set({ initState: 'select-location', loadLocationId: null })
+    else set({ initState: 'error', error: decision.error, activeInitializationUserId: null })
   }
 
   function selectLocation(location: Location): void {
@@ -321,15 +281,11 @@ export function createStartupMachine() {
     })
     void decidePosPolicyAtReady({ userId, isOnline, initState: 'ready' }, result.degraded === true)
     announceReady(userId, loadMode)
-    if (userId && isOnline && !isLocationListFresh) void checkLocation(userId)
+    if (userId && isOnline && !finder.isListFresh()) void checkLocation(userId)
   }
 
   function announceReady(userId: string | null, loadMode: Startup['loadMode']): void {
-    timing.mark('appReady')
-    if (!hasBeenReady) {
-      hasBeenReady = true
-      recordPerformanceMetric('app.ready', createdAt, { userId, locationId: get().loadLocationId })
-    }
+    timing.markReady({ userId, locationId: get().loadLocationId })
     const payload = { userId: userId ?? 'unknown', timestamp: Date.now() }
     const isResumeRecovery = loadMode === 'resume'
     appEvents.emit('app_initialization_complete', { ...payload, isResumeRecovery })
@@ -347,26 +303,9 @@ export function createStartupMachine() {
   async function checkLocation(userId: string): Promise<void> {
     const mine = generation
     await useLocationStore.getState().loadLocations(userId)
-    const { locations, currentLocation, setCurrentLocation, error } = useLocationStore.getState()
-    if (mine !== generation || get().initState !== 'ready' || error || !locations.length) return
-    isLocationListFresh = true
-    const existing = locations.find(({ id }) => id === currentLocation?.id)
-    if (existing) return setCurrentLocation(existing)
-    decideLocation(currentLocation)
-  }
-
-  /** Nobody must sell at another location unawares. */
-  function tellDeleted(deleted: Location): void {
-    const { currentLocation: now, locations } = useLocationStore.getState()
-    const nameOf = (location: Location) => placeNameOf(location, [...locations, deleted])
-    const place =
-      now && now.id !== deleted.id
-        ? `The register is at "${nameOf(now)}" now.`
-        : 'Its open tickets are at another location now.'
-    showAlert(
-      'Location Deleted',
-      `"${nameOf(deleted)}", where this register worked, was deleted on another one. ${place}`,
-    )
+    if (mine !== generation || get().initState !== 'ready') return
+    const decision = finder.checkCurrent(around)
+    if (decision) carryOut(decision)
   }
 
   // Resume and reconnect

@@ -17,7 +17,7 @@ export const writeOwnRound =
     await tx.run('INSERT OR IGNORE INTO own_rounds (change_id) VALUES (?)', [changeId])
   }
 
-/** Sales of this register count too: what was charged without an order before is printed by hand. */
+/** Sales of this register count too: what was charged without an order before is printed at its payment. */
 export async function findOwn(changeIds: readonly string[]): Promise<Set<string>> {
   const ids = JSON.stringify(changeIds)
   const rows = await executeSelectQuery<{ id: string }>(

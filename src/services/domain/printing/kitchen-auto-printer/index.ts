@@ -111,7 +111,7 @@ const printForNewTicket = async (
     { whole: items, alsoWrite: changeId ? writeOwnRound(changeId) : undefined },
   )
 
-/** Prints all of a ticket, or of a sale, for somebody who asks for it. */
+/** Prints all of a ticket, or of a sale, also where the kitchen has had some of it. */
 const printWholeOrder = async (
   items: readonly KitchenPrintItem[],
   meta: KitchenTicketMeta,

@@ -281,7 +281,7 @@ test('a dish whose name is too long for the paper is broken between its words', 
   expect(kitchen.jobs[0]).toContain('    Extra mature\n    cheddar\n')
 })
 
-describe('a ticket that is printed by hand', () => {
+describe('a ticket that is printed as a whole', () => {
   const MARK = 'may be a second copy'
   const now = Date.now()
   let clock: jest.SpyInstance
