@@ -3,6 +3,7 @@ import { create } from 'zustand'
 import {
   clearCheckoutCheckpoint,
   createCheckoutSessionId,
+  isDeposit,
   loadCheckoutCheckpoints,
   saveCheckoutCheckpoint,
   UNPAID_MAX_AGE_MS,
@@ -337,12 +338,18 @@ export const listSplits = (state: SplitPayments = useSplitPaymentStore.getState(
 export const findSplit = (checkoutSessionId: string | null): SplitPayment | undefined =>
   listSplits().find((split) => split.checkoutSessionId === checkoutSessionId)
 
-/** Gives the ids of the users whose splits they were. */
+/** Partly paid at the counter, where their customers are waited for. Deposits wait with their tickets. */
+export const listUnfinishedSales = (state?: SplitPayments): SplitPayment[] =>
+  listSplits(state).filter((split) => split.results.length > 0 && !isDeposit(split))
+
+/** All but deposits, which wait. Gives the ids of the users whose splits they were. */
 export function giveUpSplits(): string[] {
-  const splits = listSplits()
-  for (const { checkoutSessionId } of splits)
-    useSplitPaymentStore.getState().giveUp(undefined, checkoutSessionId)
+  const { giveUp, setAside } = useSplitPaymentStore.getState()
+  const splits = listSplits().filter((split) => !isDeposit(split))
+  for (const { checkoutSessionId } of splits) giveUp(undefined, checkoutSessionId)
+  setAside()
   return distinct(splits.flatMap(({ recoveryUserId }) => recoveryUserId ?? []))
 }
 
-resetAtSignOut(() => useSplitPaymentStore.getState().reset())
+// `reset` would also delete the deposits that are stored for their owner.
+resetAtSignOut(() => useSplitPaymentStore.setState(useSplitPaymentStore.getInitialState()))

@@ -9,12 +9,17 @@ import { usePOSCart } from '@/hooks/usePOSCart'
 import { followSetup } from '@/services/app/feeds/setup'
 import { saveCheckoutCheckpoint } from '@/services/domain/cart/checkout-checkpoint'
 import { createTax, getTaxes, type TaxInput } from '@/services/domain/tax-service'
+import { clearAllCachedDataOnSignOut } from '@/services/app/session/sign-out'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+import { queryClient } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
+import { useAuthStore } from '@/store/useAuthStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { listSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+
+import type { CartLine } from '@/types/cart'
 
 import { anItem, aVariation } from '@test/catalog'
 import { POSCartProvider } from './CartProvider'
@@ -169,6 +174,30 @@ test('after a crash the cart starts empty, and a split goes on at the part that 
   const split = useSplitPaymentStore.getState()
   expect(split.currentAmount()).toBe(30)
   expect([split.takeRestored(), split.takeRestored()]).toEqual([true, false])
+  act(() => split.reset())
+})
+
+test('whoever signs out and in again finds the deposits that wait with their tickets', async () => {
+  signIn('asha')
+  useAuthStore.getState().setUser(user)
+  const locationId = openShop()
+  const { rerender } = open(useWholeCart)
+  const load = (isInitialDataLoaded: boolean) =>
+    act(async () => usePOSDataStore.setState({ isInitialDataLoaded }))
+  await load(true)
+  const split = useSplitPaymentStore.getState()
+  split.startByAmount(50, 20, { cartItems: [{ ticketId: 'cake' }] as CartLine[] })
+  split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
+
+  signIn(null)
+  rerender({})
+  await act(() => clearAllCachedDataOnSignOut(queryClient))
+  expect(listSplits()).toEqual([])
+  signIn('asha')
+  openShop(locationId)
+  rerender({})
+  await load(true)
+  expect(listSplits()).toMatchObject([{ totalAmount: 50, results: [{ amount: 20 }] }])
   act(() => split.reset())
 })
 

@@ -12,6 +12,7 @@ import { takeLeftCart } from '@/services/domain/cart/left-cart'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { listSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
 /** The cart of a run that was cut off is not taken up again: by now its customer has gone. */
 function discardInterruptedCart(userId: string, locationId: string): void {
@@ -51,6 +52,9 @@ export function POSCartProvider({ children }: { children: ReactNode }) {
       takeUpPayments(userId, locationId, { cart, alert: showAlert })
       if (performanceFeatures.cartRecovery) discardInterruptedCart(userId, locationId)
       cartOfRun.restoredFor = place
+    } else if (isInitialDataLoaded && listSplits().length === 0) {
+      // A sign-out has taken the deposits out of the memory.
+      useSplitPaymentStore.getState().hydrateRecovery(userId, locationId)
     }
     return performanceFeatures.cartRecovery ? startCartCheckpoints(cart, userId, locationId) : undefined
   }, [cart, userId, locationId, isInitialDataLoaded])

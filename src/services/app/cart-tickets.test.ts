@@ -6,6 +6,7 @@ import { changeElsewhere, readBackendTicket } from '@test/ticket-shop'
 import { type CartStore, createCart } from '@/services/domain/cart/cart-store'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
+import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
 import { storeCreditSalePayment, storeMobilePaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
@@ -26,6 +27,7 @@ import { authorizeAddItems, saveAsTicket, updateTicket } from './cart-tickets'
 import { findHandOver, saveHandOver } from './checkout/stored-hand-over'
 import type { PaymentSuccessParams } from './checkout/payment-success-params'
 import { createRecording } from './checkout/recording'
+import { findSaleId } from './checkout/phone-requests/sale-id'
 import { findSplitOfSale } from './checkout/split-of-sale'
 import { authorizeTicketAction, TicketActionOverrideRequiredError } from './ticket-action-guard'
 
@@ -414,9 +416,10 @@ describe('paying', () => {
     expect(await saveAsTicket(cart, table)).not.toBeNull()
   })
 
-  test('what was paid of an order before it was saved is paid towards its ticket', async () => {
+  test.each(networks)('$network: a deposit follows its order onto the ticket', async ({ cut }) => {
     useSplitPaymentStore.getState().startByAmount(2000, 500, { cartItems: sale().items })
     await pay({ pending: 'split' })
+    cut()
     const { id } = (await saveAsTicket(cart, table))!.ticket
     expect([sale().items, await openIds()]).toEqual([[], [id]])
 
@@ -425,8 +428,19 @@ describe('paying', () => {
     useSplitPaymentStore.getState().takeUp(checkoutSessionId)
     expect(useSplitPaymentStore.getState().currentAmount()).toBe(1500)
     await pay({ pending: 'split' }, ctx!.cartItems)
+    await reconnect()
+    await syncPendingOfflinePayments(shop.userId)
     expect(await completed(id)).toMatchObject({ total_amount: 2000 })
     expect(await shop.read('payments')).toMatchObject([{ amount: 2000, payment_status: 'completed' }])
+  })
+
+  test('a deposit stays with an order that the backend refuses to save', async () => {
+    useSplitPaymentStore.getState().startByAmount(2000, 500, { cartItems: sale().items })
+    await pay({ pending: 'split' })
+    const before = findSplitOfSale(findSaleId(sale().items))
+    jest.spyOn(ticketService, 'storeTicket').mockRejectedValueOnce(new Error('The table is gone'))
+    expect([await saveAsTicket(cart, table), told()]).toEqual([null, ['Save Failed: The table is gone']])
+    expect(findSplitOfSale(findSaleId(sale().items))).toEqual(before)
   })
 
   test('a kill right after the sale was stored leaves the ticket completed', async () => {

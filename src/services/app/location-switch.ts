@@ -1,4 +1,3 @@
-import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { assertPosActionAllowed, PosActionBlockedError } from '@/services/domain/pos-policy/gate'
 import { showAlert } from '@/services/platform/device/alert'
@@ -6,7 +5,7 @@ import { deviceEvents } from '@/services/platform/events'
 import { queryClient } from '@/services/platform/query-client'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
-import { listSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { listUnfinishedSales, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { Location } from '@/types/location'
 import { messageOf, reasonOf } from '@/utils/errors'
 import { placeNameOf } from '@/utils/location-names'
@@ -34,11 +33,11 @@ function tellNotSwitched(reason: string): void {
 }
 
 /**
- * A sale is booked at the location where it ends, so one that was begun here has to end here. What was paid towards a
- * ticket waits for the register's return, as the ticket does.
+ * A sale is booked at the location where it ends, so one that was begun here has to end here. Deposits wait for the
+ * register's return, as their tickets do.
  */
 function findUnfinishedSale(holdsTicket: boolean): string | null {
-  if (listSplits().some(({ results, ctx }) => results.length > 0 && !findTicketIdOf(ctx?.cartItems))) {
+  if (listUnfinishedSales().length > 0) {
     return 'A split payment is partly paid. Finish it before switching locations.'
   }
   return holdsTicket ? 'The cart holds a ticket. Save, charge or clear it before switching locations.' : null

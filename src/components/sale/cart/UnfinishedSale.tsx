@@ -3,20 +3,15 @@ import { useShallow } from 'zustand/react/shallow'
 import { Button } from '@/components/ui/Button'
 import { Column } from '@/components/ui/layout'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { appEvents } from '@/services/platform/events'
-import { listSplits, paidAmountOf, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { listUnfinishedSales, paidAmountOf, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
 import { askToFinish } from '../begin-payment'
 
 /** The way back to each partly paid sale that was set aside for the next customer. Tickets have their own list. */
 export function UnfinishedSale() {
   const formatMoney = useCurrencyFormatter()
-  const splits = useSplitPaymentStore(
-    useShallow((state) =>
-      listSplits(state).filter(({ results, ctx }) => results.length > 0 && !findTicketIdOf(ctx?.cartItems)),
-    ),
-  )
+  const splits = useSplitPaymentStore(useShallow(listUnfinishedSales))
   return (
     <Column gap="sm">
       {splits.map((split) => (

@@ -2,6 +2,8 @@ import '@test/register-settings'
 
 import { randomUUID } from 'node:crypto'
 
+import type { User } from '@supabase/supabase-js'
+
 import { assignPrinter } from '@test/assign-printer'
 import { startPrinter } from '@test/printer'
 import { aPayment } from '@test/sales'
@@ -22,14 +24,16 @@ import {
 import { getAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
 import { queryClient } from '@/services/platform/query-client'
 import { useAppStore } from '@/store/useAppStore'
+import { useAuthStore } from '@/store/useAuthStore'
 import { useExpenseStore } from '@/store/useExpenseStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { usePrintJobsStore } from '@/store/usePrintJobsStore'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { listSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { useTicketStore } from '@/store/useTicketStore'
 import { useTransactionStore } from '@/store/useTransactionStore'
+import type { CartLine } from '@/types/cart'
 import type { Location } from '@/types/location'
 
 import { clearAllCachedDataOnSignOut, takeOverRegister } from './sign-out'
@@ -59,6 +63,7 @@ const readFilledTables = async () => {
 
 beforeEach(() => {
   for (const method of ['log', 'warn'] as const) jest.spyOn(console, method).mockImplementation()
+  alertQueue.setState({ alerts: [] })
 })
 afterEach(() => jest.restoreAllMocks())
 
@@ -101,6 +106,28 @@ test('nothing of the account stays but its unsent sales, and the device keeps it
   expect(await asyncStore.getItem('saved_printers')).toBe('1')
   expect(queryClient.getQueryCache().getAll()).toEqual([])
   expect(await readFilledTables()).toEqual(['unsent_records'])
+})
+
+test('what was paid towards an open ticket waits there for its owner alone', async () => {
+  const { startByAmount, commitCurrentPart, hydrateRecovery } = useSplitPaymentStore.getState()
+  const [asha, bea] = [randomUUID(), randomUUID()]
+  await takeOverRegister(asha, queryClient)
+  useAuthStore.getState().setUser({ id: asha } as User)
+  useLocationStore.setState({ currentLocation: { id: 'harbour' } as Location })
+  startByAmount(90, 40, { cartItems: [{ ticketId: 'cake' }] as CartLine[] })
+  commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
+
+  const found = []
+  for (const userId of [bea, asha]) {
+    await clearAllCachedDataOnSignOut(queryClient)
+    expect(listSplits()).toEqual([])
+    await takeOverRegister(userId, queryClient)
+    found.push(hydrateRecovery(userId, 'harbour'))
+  }
+  expect([found, alertQueue.getState().alerts]).toEqual([[false, true], []])
+  expect(useSplitPaymentStore.getState().waiting).toMatchObject([
+    { totalAmount: 90, results: [{ amount: 40 }] },
+  ])
 })
 
 test.each([

@@ -24,23 +24,34 @@ export interface CheckoutCheckpoint {
   updatedAt: number
 }
 
+/** Paid towards an open ticket. It waits with the ticket, over restarts and sign-outs, until that is paid or closed. */
+export const isDeposit = ({ results, ctx }: { results: unknown[]; ctx: PaymentContext | null }): boolean =>
+  results.length > 0 && findTicketIdOf(ctx?.cartItems) !== null
+
 const keyOf = (userId: string, locationId: string) =>
   scopedStorageKey('checkout-recovery', userId, locationId)
+// Not a scoped key: a sign-out removes those.
+const depositsKeyOf = (userId: string, locationId: string) => `deposits:${userId}:${locationId}`
 
 /** Earlier versions of the app stored a single split. */
 function readList(userId: string, locationId: string): CheckoutCheckpoint[] {
   const key = keyOf(userId, locationId)
   const single = kvStorage.getRecord<CheckoutCheckpoint>(key)
-  const stored = single ? [single] : kvStorage.getList<CheckoutCheckpoint | null>(key)
-  return stored.filter(
+  const others = single ? [single] : kvStorage.getList<CheckoutCheckpoint | null>(key)
+  const deposits = kvStorage.getList<CheckoutCheckpoint | null>(depositsKeyOf(userId, locationId))
+  return [...deposits, ...others].filter(
     (one) => one?.version === 1 && one.userId === userId && one.locationId === locationId,
   ) as CheckoutCheckpoint[]
 }
 
 function storeList(userId: string, locationId: string, checkpoints: CheckoutCheckpoint[]): void {
-  const key = keyOf(userId, locationId)
-  if (checkpoints.length > 0) kvStorage.setJSON(key, checkpoints)
-  else kvStorage.remove(key)
+  const store = (key: string, list: CheckoutCheckpoint[]) =>
+    list.length > 0 ? kvStorage.setJSON(key, list) : kvStorage.remove(key)
+  store(depositsKeyOf(userId, locationId), checkpoints.filter(isDeposit))
+  store(
+    keyOf(userId, locationId),
+    checkpoints.filter((checkpoint) => !isDeposit(checkpoint)),
+  )
 }
 
 export const createCheckoutSessionId = (): string =>
@@ -60,17 +71,14 @@ export function saveCheckoutCheckpoint(checkpoint: Omit<CheckoutCheckpoint, 'ver
 export const clearCheckoutCheckpoint = (checkpoint: CheckpointIdentity): void =>
   storeList(checkpoint.userId, checkpoint.locationId, listOthers(checkpoint))
 
-/**
- * Gives up splits that are too old, unless all parts are paid and only the record is missing. What was paid towards a
- * ticket is never too old: it waits for as long as the ticket is open.
- */
+/** Gives up splits that are too old, unless all parts are paid and only the record is missing. A deposit never is. */
 export function loadCheckoutCheckpoints(userId: string, locationId: string): CheckoutCheckpoint[] {
   const current = readList(userId, locationId).flatMap((checkpoint) => {
-    const { results, parts, ctx, updatedAt } = checkpoint
+    const { results, parts, updatedAt } = checkpoint
     const age = Date.now() - updatedAt
     if (results.length === parts.length || age <= CHECKOUT_RECOVERY_MAX_AGE_MS) return checkpoint
-    const mayWait = results.length > 0 ? findTicketIdOf(ctx.cartItems) !== null : age <= UNPAID_MAX_AGE_MS
-    if (mayWait) return { ...checkpoint, isWaiting: true }
+    const mayPhonePay = results.length === 0 && age <= UNPAID_MAX_AGE_MS
+    if (isDeposit(checkpoint) || mayPhonePay) return { ...checkpoint, isWaiting: true }
     giveUpSplit(checkpoint)
     return []
   })
