@@ -1,5 +1,6 @@
 import { describeAsked, listOpenRequests } from '@/services/app/checkout/phone-requests/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
+import { linesBeyond } from '@/services/domain/cart/cart-line'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { showAlert } from '@/services/platform/device/alert'
@@ -10,11 +11,12 @@ import {
   type SplitPayment,
   useSplitPaymentStore,
 } from '@/store/useSplitPaymentStore'
-import type { PaymentContext } from '@/types/cart'
+import type { CartLine, PaymentContext } from '@/types/cart'
 import type { TicketLineInput } from '@/types/ticket'
 import { toCents } from '@/utils/money'
 
 import { continueSplit } from './cart/useSplitContinuation'
+import { listOf } from './cart/whose-order'
 
 /** What is to be charged now. */
 interface Sale {
@@ -22,6 +24,8 @@ interface Sale {
   id: string | null
   items: readonly TicketLineInput[]
   amount: number
+  /** The cart's lines, when they are what is charged. */
+  inCart?: readonly CartLine[]
 }
 
 /** The sale's split payment. None if the lines or the amount have changed since it was begun. */
@@ -33,12 +37,21 @@ export function findSplitFor({ id, items, amount }: Sale): SplitPayment | undefi
 
 /**
  * Asks whether an unfinished split goes on. If it is dropped, `afterDrop` runs once the cashier has read what to give
- * back.
+ * back. The split goes on as it was begun: what is in the cart beyond it is left there.
  */
-export function askToFinish(split: SplitPayment, goOn: () => void, afterDrop?: () => void): void {
+export function askToFinish(
+  split: SplitPayment,
+  goOn: () => void,
+  afterDrop?: () => void,
+  inCart: readonly CartLine[] = [],
+): void {
   const { checkoutSessionId: splitId, ctx } = split
   const taken = paidAmountOf(split)
-  const goods = (ctx?.cartItems ?? []).map(({ quantity, name }) => `${quantity} × ${name}`).join(', ')
+  const goods = listOf(ctx?.cartItems ?? [])
+  const added = listOf(linesBeyond(inCart, ctx?.cartItems ?? []))
+  const chargedLater =
+    added &&
+    `\n\nIf you continue, what was added since (${added}) stays in the cart, to be charged after that.`
   const sale = findTicketIdOf(ctx?.cartItems) ? 'this ticket' : goods || 'an earlier sale'
   const asked = describeAsked(listOpenRequests(ctx?.cartItems ?? []).filter(({ part }) => part))
   const stillAsked = asked && `\n\n${asked} If the sale is dropped, this is to be given back too.`
@@ -46,7 +59,7 @@ export function askToFinish(split: SplitPayment, goOn: () => void, afterDrop?: (
   const unlessPaid = (step: () => void) => () => findSplit(splitId) && step()
   showAlert(
     'Split payment in progress',
-    `${formatMoney(taken)} has been taken for ${sale}, which is not finished: ${formatMoney(split.totalAmount - taken)} is still due. Continue with that sale, or drop it? When dropped, this money stands among the transactions as "Unfinished".${stillAsked}`,
+    `${formatMoney(taken)} has been taken for ${sale}, which is not finished: ${formatMoney(split.totalAmount - taken)} is still due. Continue with that sale, or drop it? When dropped, this money stands among the transactions as "Unfinished".${chargedLater}${stillAsked}`,
     [
       { text: 'Cancel', style: 'cancel' },
       {
@@ -87,6 +100,6 @@ export function beginPayment({ sale, begin, collect }: Payment): void {
     return goOn()
   }
   setAside()
-  if (split && split.results.length > 0) askToFinish(split, goOn, begin)
+  if (split && split.results.length > 0) askToFinish(split, goOn, begin, sale.inCart)
   else begin()
 }

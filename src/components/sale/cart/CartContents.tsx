@@ -42,11 +42,7 @@ export function CartContents({
   return (
     <>
       <CartHeader onClose={onClose} onActions={instead(onActions)} />
-      {!hasLines && (
-        <View style={styles.bar}>
-          <UnfinishedSale />
-        </View>
-      )}
+      {!hasLines && <UnfinishedSale />}
       {hasLines && (
         <View style={styles.sale}>
           <AttachedCustomer />

@@ -7,6 +7,7 @@ import { ListCell } from '@/components/ui/list/ListCell'
 import { usePOSCart } from '@/hooks/usePOSCart'
 
 import { CartRow } from './CartRow'
+import { UnfinishedSale } from './UnfinishedSale'
 
 const itself = (lineId: string) => lineId
 
@@ -22,6 +23,7 @@ export function CartLines({ onEdit }: { onEdit: (lineId: string) => void }) {
       data={lineIds}
       CellRendererComponent={ListCell}
       keyExtractor={itself}
+      ListFooterComponent={UnfinishedSale}
       // While the field for scans has the focus, Android 10 and older would lose every tap.
       keyboardShouldPersistTaps="always"
       // The line just added is the one that the cashier looks for.

@@ -402,6 +402,9 @@ test('of several customers who paid in part, whoever comes back first pays the r
     startByAmount(10, paid, { amount: 10, cartItems: sale().items })
     commitCurrentPart(cash)
   }
+  // The second one's goods are still in the cart.
+  expect(screen.queryByText('Unfinished sale: $1.00 due')).toBeNull()
+  screen.getByText('Unfinished sale: $2.00 due')
   change((cart) => cart.clearCart())
   press('Unfinished sale: $1.00 due')
   act(() => alert.mock.lastCall![2]!.find(({ text }) => text === 'Continue')!.onPress!())
@@ -420,6 +423,8 @@ test('the cart tells what is still due after a part was paid and the sheet close
   change((cart) => cart.addItem(soup))
   press('Charge $36.00')
   expect(alert.mock.lastCall![1]).toMatch(/^\$10.00 has been taken/)
+  act(() => alert.mock.lastCall![2]!.find(({ text }) => text === 'Same customer')!.onPress!())
+  expect(alert.mock.lastCall![1]).toMatch(/\$26.00 is still due[^]*\(1 × soup\) stays in the cart/)
   change((cart) => cart.clearCart())
   change((cart) => cart.addItem(soup))
   expect(screen.getByRole('button', { name: 'Charge $10.00' })).toBeVisible()

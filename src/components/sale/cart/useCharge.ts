@@ -24,7 +24,12 @@ import { describeChangeElsewhere, tellChangeElsewhere } from '../changed-elsewhe
 import { findClosureNotice, isOtherSale, mayChargeWhole, refuseIfClosed } from '../chargeable-ticket'
 import { listOf, settleNextCustomer } from './whose-order'
 
-const toSale = ({ items, total: amount }: POSCart) => ({ id: findSaleId(items), items, amount })
+const toSale = ({ items, total: amount }: POSCart) => ({
+  id: findSaleId(items),
+  items,
+  inCart: items,
+  amount,
+})
 
 /**
  * Charging less than the printed bill takes a manager: whoever takes lines off or lowers a price could keep the
