@@ -20,7 +20,7 @@ export function auditReceipt({ receipt = '', amount, lines }: Sale): string[] {
   const booked = (tax: Tax) => lines.reduce((sum, line) => sum + line[tax], 0)
 
   const sums = [
-    ['subtotal', printed(/^Sub Total/), printed(/^\d+x /) - printed(/^ {4}Discount/)],
+    ['subtotal', printed(/^Sub Total/), printed(/^[\d.]+x /) - printed(/^ {4}Discount/)],
     ['total', printed(/^Total/), printed(/^(Sub Total|Discount Total|Rounding)|\(Exclusive\)/)],
     ['total', printed(/^Total/), amount],
     ['tax on top', printed(/\(Exclusive\)/), booked('addedTax')],

@@ -14,11 +14,10 @@ export interface BillIssuer {
 
 export const buildBillCartItems = (lines: readonly TicketLine[]) =>
   lines.map((line) => {
-    const name = line.item_name.trim() || 'Item'
-    const variation = line.variation_name?.trim() ?? ''
-    const { price, customPrice, itemDiscount } = withAgreedPrice(toCartLine(line))
+    const { name, variationName, price, customPrice, itemDiscount } = withAgreedPrice(toCartLine(line))
     return {
-      itemName: name.toLowerCase().includes(variation.toLowerCase()) ? name : `${name} (${variation})`,
+      name: name.trim() || 'Item',
+      variationName,
       quantity: line.quantity > 0 ? line.quantity : 1,
       price: customPrice ?? price,
       totalPrice: line.total_price,

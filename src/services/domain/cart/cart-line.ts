@@ -1,7 +1,7 @@
 import { randomUUID } from '@/services/platform/device/random'
 import type { CartLine, CartLineModifier } from '@/types/cart'
 import type { CatalogItem, Department, Discount, ItemVariation } from '@/types/catalog'
-import { toCents } from '@/utils/money'
+import { roundToCents, toCents } from '@/utils/money'
 import { withoutNoise } from '@/utils/numbers'
 
 import { optionsKey } from '../ticket-service/line-comparison'
@@ -22,14 +22,14 @@ export const grossAmountOf = (line: CartLine): number => unitPriceOf(line) * lin
 export const lineDiscountOf = (line: CartLine): number =>
   line.itemDiscount?.discountAmount ?? line.manualDiscountAmount ?? 0
 
-/** A line whose price, quantity, options or discount have changed. */
+/** A line whose price, quantity, options or discount have changed. In whole cents, as a receipt adds them up. */
 export function repriced(line: CartLine): CartLine {
-  const gross = grossAmountOf(line)
+  const gross = roundToCents(grossAmountOf(line))
   const { itemDiscount, manualDiscountGiven = line.manualDiscountAmount } = line
   if (itemDiscount) {
     const { type, amount } = itemDiscount
     const wanted = type === 'percentage' ? (gross * amount) / 100 : type === 'amount' ? amount : 0
-    const discountAmount = Math.min(wanted, gross)
+    const discountAmount = Math.min(roundToCents(wanted), gross)
     return { ...line, itemDiscount: { ...itemDiscount, discountAmount }, totalPrice: gross - discountAmount }
   }
   if (manualDiscountGiven === undefined) return { ...line, totalPrice: gross }

@@ -4,7 +4,7 @@ import type { CartLine } from '@/types/cart'
 import type { Tax } from '@/types/tax'
 
 import { longAgo } from '@test/catalog'
-import { taxRulesOf, totalsOf } from './cart-totals'
+import { discountAmountOf, noTaxes, taxRulesOf, totalsOf } from './cart-totals'
 
 const aTax = (over: Partial<Tax> = {}): Tax => ({
   id: randomUUID(),
@@ -73,3 +73,15 @@ test.each([
   )
   expect(totals.total).toBeCloseTo(total)
 })
+
+test.each([
+  { why: 'half a cent', price: 56.7, amount: 15, discount: 8.51, total: 48.19 },
+  { why: 'all of it', price: 56.7, amount: 100, discount: 56.7, total: 0 },
+])(
+  'a percentage comes to whole cents, and the total is less by them: $why',
+  ({ price, amount, discount, total }) => {
+    const lines = [aLine({ totalPrice: price })]
+    expect(discountAmountOf(lines, { type: 'percentage', amount })).toBe(discount)
+    expect(totalsOf(lines, discount, noTaxes).total).toBe(total)
+  },
+)

@@ -58,15 +58,15 @@ export const withoutTaxes = (line: CartLine): CartLine => ({ ...line, taxDetails
 export const subtotalOf = (lines: CartLine[]): number =>
   lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0)
 
-/** A percentage follows the lines, and no discount takes off more than they come to. */
+/** A percentage follows the lines, in whole cents. No discount takes off more than they come to. */
 export function discountAmountOf(lines: CartLine[], discount: CartDiscount | null): number {
   const subtotal = subtotalOf(lines)
-  return Math.min(calculateDiscountAmount(subtotal, discount), subtotal)
+  return Math.min(roundToCents(calculateDiscountAmount(subtotal, discount)), subtotal)
 }
 
 /**
- * The cart discount is spread over the lines, so that it lowers their taxes. The total alone is rounded, once: what the
- * button shows is what is paid and booked.
+ * The cart discount is spread over the lines, so that it lowers their taxes. Only taxes have fractions of a cent. They
+ * are rounded once, with the total: what the button shows is what is paid and booked.
  */
 export function totalsOf(lines: CartLine[], discountAmount: number, rules: TaxRules) {
   const subtotal = subtotalOf(lines)

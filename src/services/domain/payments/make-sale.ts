@@ -6,6 +6,7 @@ import { appEvents } from '@/services/platform/events'
 import { getNetworkStatus } from '@/services/platform/network-probe'
 import type { CartLine } from '@/types/cart'
 import { messageOf } from '@/utils/errors'
+import { roundToCents } from '@/utils/money'
 import { createSingleFlight } from '@/utils/single-flight'
 
 import { paidLinesOf } from '../cart/ticket-lines'
@@ -19,7 +20,7 @@ import { type NormalizedSaleLine, normalizeCartItemsForPayment, type SaleLine } 
 import { generateClientTxnId, type PaymentApiSource, type RecordedPayment } from './payment-record'
 import { sendEarlierSales, sendSale } from './send-sale'
 import { PAID_TWICE } from './second-payment'
-import { settledDiscountOf, settleLines } from './settled-lines'
+import { settleLines } from './settled-lines'
 import { flushInventoryMovementsBestEffort } from './stock'
 
 /** Whose sale it is, and where it is made. */
@@ -128,14 +129,13 @@ async function saveSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
   if (!isMoneyTaken) await sale.assertAllowed?.()
   const { teamMemberId, shiftLogId } = await resolvePaymentTeamContext(sale.tag, sale.attribution)
   const now = backendNow().toISOString()
-  const lines = soldItemsOf(sale)
   const row = {
     created_at: sale.takenAt ?? now,
     updated_at: now,
     ...sale.payment,
     amount: sale.amount,
     customer_id: sale.customerId || null,
-    discount_amount: settledDiscountOf(lines, sale),
+    discount_amount: roundToCents(sale.discountAmount ?? 0),
     discount_id: sale.discountId ?? null,
     client_txn_id: clientTxnId,
     sale_id: sale.saleId ?? null,
@@ -144,7 +144,7 @@ async function saveSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
     shift_log_id: shiftLogId,
     location_id: origin.locationId,
   }
-  const items = settleLines(lines, sale)
+  const items = settleLines(soldItemsOf(sale), sale)
   const ticketId = ticketIdOf(sale)
   const ticket = ticketId
     ? {

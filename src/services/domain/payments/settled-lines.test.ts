@@ -1,14 +1,21 @@
 import '@test/owner-session'
 
-import { createCart } from '@/services/domain/cart/cart-store'
+import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
+import { grossAmountOf } from '@/services/domain/cart/cart-line'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
+import { toCartLine } from '@/services/domain/cart/ticket-lines'
+import { LINE_WIDTH } from '@/services/domain/printing/layouts/formats'
+import { receiptText } from '@/services/domain/printing/print-routing'
+import { createReceiptDataFromPayment, toTaxedLine } from '@/services/domain/receipt-service/receipt-data'
+import { toPrinted } from '@/services/domain/receipt-service/sold-receipt'
+import { toLineRows, toTicketLine } from '@/services/domain/ticket-service/records'
 import type { CatalogItem } from '@/types/catalog'
 import type { Tax } from '@/types/tax'
 import { toCents } from '@/utils/money'
 import { anItem, aVariation } from '@test/catalog'
+import { auditReceipt } from '@test/till/receipt'
 
-import { normalizeCartItemsForPayment } from './payment-lines'
-import { settledDiscountOf, settleLines } from './settled-lines'
+import { bookedLinesOf } from './booked-lines'
 
 /** The same numbers for the same seed. */
 function createRoll(seed: number) {
@@ -22,44 +29,68 @@ function createRoll(seed: number) {
 const itemAt = (price: number): CatalogItem =>
   anItem({ name: `At ${price}`, variations: [aVariation({ price, track_stock: false })] })
 
-const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + toCents(amount), 0)
+const off = (amount: number) => ({ id: 'off', name: 'Off', type: 'percentage' as const, amount })
 
-test('what the button shows is what is booked, line by line, to the cent', () => {
-  for (let seed = 1; seed <= 300; seed++) {
-    const roll = createRoll(seed)
-    const cart = createCart()
-    const sale = () => cart.getState()
-    const methods = ['additive', 'inclusive', 'additive'] as const
-    const taxes = methods.slice(0, roll(4)).map((collection_method, index) => ({
-      id: String(index),
-      name: 'VAT',
-      apply_to_all: true,
-      is_active: true,
-      rate: 1 + roll(200) / 10,
-      collection_method,
-    })) as unknown as Tax[]
-    sale().setTaxRules(taxRulesOf(taxes, []))
-    for (let line = 0; line <= roll(6); line++) sale().addItem(itemAt(roll(5000) / 100), null, 1 + roll(4))
-    for (const { id } of sale().items.filter(() => roll(3) === 0))
-      sale().applyItemDiscount(id, { id: 'd', name: 'Off', type: 'percentage', amount: 1 + roll(330) / 10 })
-    if (roll(2))
-      sale().applyPresetDiscount({ id: 'd', name: 'Off', type: 'percentage', amount: roll(500) / 10 })
+/** Whatever a cart can have: options that cost extra, goods by weight, discounts on a line and on the whole, taxes. */
+function ringUp(roll: (limit: number) => number) {
+  const cart = createCart()
+  const sale = cart.getState
+  const methods = ['additive', 'inclusive', 'additive'] as const
+  const taxes = methods.slice(0, roll(4)).map((collection_method, index) => ({
+    id: String(index),
+    name: 'VAT',
+    apply_to_all: true,
+    is_active: true,
+    rate: 1 + roll(200) / 10,
+    collection_method,
+  })) as unknown as Tax[]
+  sale().setTaxRules(taxRulesOf(taxes, []))
+  for (let line = 0; line <= roll(6); line++) {
+    const cheese = {
+      option_id: 'c',
+      group_id: 'g',
+      group_name: 'Extras',
+      type: 'addon',
+      name: 'Cheese',
+    } as const
+    const options = roll(3) ? [] : [{ ...cheese, price: roll(300) / 100, quantity: 1 + roll(2) }]
+    sale().addItem(itemAt(roll(5000) / 100), null, 1 + roll(4), options)
+  }
+  for (const { id } of sale().items) {
+    if (roll(4) === 0) sale().updateItemQuantity(id, (1 + roll(3000)) / 1000)
+    if (roll(3) === 0) sale().applyItemDiscount(id, off(1 + roll(330) / 10))
+    else if (roll(6) === 0) sale().applyItemManualDiscount(id, roll(300) / 100)
+  }
+  if (roll(2)) sale().applyPresetDiscount(off(roll(9) ? roll(500) / 10 : 100))
+  return sale
+}
 
-    const { items, total: amount, discountAmount } = sale()
-    expect(amount).toBe(toCents(amount) / 100)
-    // As they are stored.
-    const rungUp = normalizeCartItemsForPayment(items)
-    const discount = settledDiscountOf(rungUp, { amount, discountAmount })
-    const lines = normalizeCartItemsForPayment(settleLines(rungUp, { amount, discountAmount }))
-    const additive = lines.flatMap(({ taxDetails }) =>
-      (taxDetails ?? []).filter(({ method }) => method === 'additive').map((tax) => tax.amount),
-    )
-    const booked = sum(lines.map((line) => line.total_price)) - toCents(discount) + sum(additive)
-    expect({ seed, booked }).toEqual({ seed, booked: toCents(amount) })
-    for (const [index, line] of lines.entries()) {
-      const { totalPrice, itemDiscount } = items[index]!
-      // A price stays what it is on the menu.
-      expect(Math.abs(line.total_price - totalPrice)).toBeLessThan(itemDiscount ? 0.03 : 0.001)
-    }
+/** What is wrong with its receipt, for a customer who adds it up, and for the books. */
+async function auditSale({ items, total: amount, discountAmount }: POSCart) {
+  const lines = bookedLinesOf(items, { amount, discountAmount })
+  const payment = { id: 1, reference: null, created_at: null, amount, discount_amount: discountAmount }
+  const receipt = toPrinted(await createReceiptDataFromPayment({ ...payment, items: lines }, {}))
+  const taxes = lines.flatMap((line) => toTaxedLine(line).taxDetails)
+  const taxOf = (kind: string) =>
+    toCents(taxes.reduce((sum, tax) => (tax.method === kind ? sum + tax.amount : sum), 0))
+  const booked = { addedTax: taxOf('additive'), includedTax: taxOf('inclusive') }
+  const text = receiptText(receipt)(LINE_WIDTH)
+  return {
+    grossAmounts: lines.map((line) => toCents(line.total_price + line.discount_amount)),
+    wrong: auditReceipt({ amount: toCents(amount), lines: [booked], receipt: text }),
+  }
+}
+
+test('what the button shows is what is booked and printed, to the cent, also by way of a ticket', async () => {
+  for (let seed = 1; seed <= 150; seed++) {
+    const sale = ringUp(createRoll(seed))
+    const { items, total, discountAmount } = sale()
+    const right = { seed, grossAmounts: items.map(grossAmountOf).map(toCents), wrong: [] }
+    expect({ seed, ...(await auditSale(sale())) }).toEqual(right)
+
+    const lines = toLineRows('ticket', items, null).map((row) => toCartLine(toTicketLine(row)))
+    await sale().prepareTicketForPayment({ id: 'ticket', discountAmount, items: lines })
+    expect({ seed, total: sale().total }).toEqual({ seed, total })
+    expect({ seed, ...(await auditSale(sale())) }).toEqual(right)
   }
 })

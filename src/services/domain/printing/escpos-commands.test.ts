@@ -112,19 +112,36 @@ test('a long name gives way to a long amount', () => {
   )
 })
 
-test('item lines: a gift, a size beside a long name, a long name, a fraction', () => {
+test('item lines: a gift, a long name, a fraction', () => {
   const cartItems = [
     { name: 'Tea', variationName: 'Standard', price: 5, totalPrice: 0, itemDiscount: { discountAmount: 5 } },
-    { name: 'Iron sheets, 28 gauge', variationName: 'Pack of 12', price: 9 },
     { name: 'Weißwurst with sweet mustard and a pretzel', variationName: 'DEFAULT', quantity: 0.5, price: 8 },
   ]
   expect(rowsOf(generateReceiptPayload(aReceipt({ cartItems })), '1x', 'Sub Total')).toEqual([
     '1x Tea (Standard) $0',
     'Discount: -$5',
-    '1x Iron sheets, 28 gauge $9',
-    '(Pack of 12)',
     '0.5x Weisswurst with sweet m $4',
   ])
+})
+
+test.each([
+  {
+    paper: '80 mm',
+    width: 42,
+    rows: ['1x Iron sheets (Pack) $1,234.50', '36x Iron sheets, 28 gauge $9', '(Pack)'],
+  },
+  {
+    paper: '58 mm',
+    width: 32,
+    rows: ['1x Iron sheets $1,234.50', '(Pack)', '36x Iron sheets, 28 gauge $9', '(Pack)'],
+  },
+])('a size is never cut off: $paper', ({ width, rows }) => {
+  const cartItems = [
+    { name: 'Iron sheets', variationName: 'Pack', price: 1234.5 },
+    { name: 'Iron sheets, 28 gauge', variationName: 'Pack', quantity: 36, price: 0.25 },
+  ]
+  const payload = generateReceiptPayload(aReceipt({ cartItems }), width)
+  expect(rowsOf(payload, '1x', '    @')).toEqual(rows)
 })
 
 test('a pickup order prints neither address nor delivery notes', () => {

@@ -141,7 +141,7 @@ test('an online order, whose notes try to open the cash drawer', async () => {
     left(bold('2x   Burger                            $10')),
     left('    @ $5 each') + left(SINGLE),
     left('Sub Total:                             $10'),
-    left('Tax:                                    $2'),
+    left('Delivery fee:                           $2'),
     left(DOUBLE),
     left(bold('TOTAL:                                 $12')),
     left(DOUBLE) + '\n',

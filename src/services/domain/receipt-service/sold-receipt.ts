@@ -26,35 +26,38 @@ export async function describeSale(
 
 /** As the receipt printer takes it. */
 export function toPrinted(receipt: HtmlReceiptData, transactionId?: string): ReceiptData {
-  const { items, taxes, subtotal, discount, namedDiscount, paidParts, unpaidStatus } = receipt
-  const taxBreakdown = taxes.map(({ name, amount, isAdded }) => ({
-    name,
-    amount,
-    method: isAdded ? ('exclusive' as const) : ('inclusive' as const),
-  }))
-  const printed = ThermalPrinterService.createReceiptDataFromPayment({
-    ...receipt,
-    ownerName: receipt.businessOwner,
+  const { items, taxes, total, discount, namedDiscount, paidParts, unpaidStatus } = receipt
+  return {
+    storeName: receipt.businessName,
+    storeAddress: receipt.businessAddress,
     contactPhone: receipt.businessPhone,
     receiptNumber: receipt.paymentReference,
-    paymentMethod: capitalized(receipt.paymentMethod),
-    cartItems: items.map(({ unitPrice, discountAmount, ...item }) => ({
-      ...item,
-      price: unitPrice,
-      modifiersTotal: modifiersTotalOf(item.modifiers),
-      discount_amount: discountAmount,
-    })),
-    discountAmount: discount,
     transactionId,
-  })
-  return {
-    ...printed,
+    cashier: receipt.cashierName || receipt.businessOwner,
+    customerName: receipt.customerName,
+    timestamp: new Date(receipt.createdAt),
+    items: items.map(({ modifiers, unitPrice, totalPrice, discountAmount, ...item }) => ({
+      ...item,
+      price: unitPrice + modifiersTotalOf(modifiers),
+      total: totalPrice,
+      discount: discountAmount,
+    })),
     // Without lines the amount is all that is known.
-    ...(items.length > 0 && { subtotal, tax: sumOf(taxes, ({ amount }) => amount), taxBreakdown }),
+    subtotal: items.length > 0 ? receipt.subtotal : total + discount,
+    discountAmount: discount,
     namedDiscount,
+    tax: sumOf(taxes, ({ amount }) => amount),
+    taxBreakdown: taxes.map(({ name, amount, isAdded }) => ({
+      name,
+      amount,
+      method: isAdded ? 'exclusive' : 'inclusive',
+    })),
+    total,
+    paymentMethod: capitalized(receipt.paymentMethod),
+    paymentType: receipt.paymentType,
     paidParts,
     unpaidStatus,
-    timestamp: new Date(receipt.createdAt),
+    change: receipt.changeAmount,
   }
 }
 

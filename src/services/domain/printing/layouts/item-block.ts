@@ -1,20 +1,24 @@
+import { printable } from '../printable-text'
 import { discountLabel, type ReceiptItem, type ReceiptItemModifier } from '../receipt-data'
 import { formatPrice } from './formats'
 import { boldLeft, clipped, type Columns, left, type Line } from './markup'
 
 const NAME_WIDTH = 30
 
-const sizeOf = ({ variationName }: ReceiptItem): string | undefined =>
-  variationName && !['regular', 'default'].includes(variationName.toLowerCase()) ? variationName : undefined
+/** As it follows the name. */
+const sizeOf = ({ variationName }: ReceiptItem): string =>
+  variationName && !['regular', 'default'].includes(variationName.toLowerCase()) ? ` (${variationName})` : ''
 
 /** A size that does not fit beside the name has a line of its own: the price depends on it. */
-function nameLines(item: ReceiptItem, { priced }: Columns): Line[] {
+function nameLines(item: ReceiptItem, { priced, roomBeside }: Columns): Line[] {
+  const name = `${item.quantity || 1}x   ${item.name}`
   const size = sizeOf(item)
-  const row = (text: string) =>
-    boldLeft(priced(clipped(`${item.quantity || 1}x   ${text}`, NAME_WIDTH), item.total))
-  if (!size) return [row(item.name)]
-  const inOne = row(`${item.name} (${size})`)
-  return inOne.includes(`(${clipped(size, NAME_WIDTH)})`) ? [inOne] : [row(item.name), left(`     (${size})`)]
+  const room = Math.min(NAME_WIDTH, roomBeside(item.total))
+  const isInOne = !size || printable(name + size).length <= room
+  return [
+    boldLeft(priced(clipped(isInOne ? name + size : name, NAME_WIDTH), item.total)),
+    !isInOne && left(`    ${size}`),
+  ]
 }
 
 function modifierLine({ name, type, quantity, price }: ReceiptItemModifier, { priced }: Columns): Line {

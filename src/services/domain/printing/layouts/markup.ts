@@ -22,17 +22,19 @@ export const labelled = (aligned: typeof left, label: string, value: string | nu
 export const clipped = (text: string, length: number): string => printable(text).slice(0, length)
 
 /** What fills a line of so many characters. */
-export const columnsOf = (width: number = LINE_WIDTH) => ({
-  width,
-  doubleRule: '='.repeat(width),
-  rule: '-'.repeat(width),
-  pad: (label: string, value: string): string => padLine(label, value, width),
-  /** The label gives way to a long amount, so that the row stays one line. */
-  priced(label: string, amount: number): string {
-    const price = formatPrice(amount)
-    return padLine(clipped(label, Math.max(0, width - price.length - 1)), price, width)
-  },
-})
+export function columnsOf(width: number = LINE_WIDTH) {
+  const roomBeside = (amount: number) => Math.max(0, width - formatPrice(amount).length - 1)
+  return {
+    width,
+    doubleRule: '='.repeat(width),
+    rule: '-'.repeat(width),
+    pad: (label: string, value: string): string => padLine(label, value, width),
+    roomBeside,
+    /** The label gives way to a long amount, so that the row stays one line. */
+    priced: (label: string, amount: number): string =>
+      padLine(clipped(label, roomBeside(amount)), formatPrice(amount), width),
+  }
+}
 
 export type Columns = ReturnType<typeof columnsOf>
 

@@ -48,8 +48,11 @@ export function receiptTaxRows(data: ReceiptData): TaxRow[] {
 export const billTaxRows = (data: ReceiptData): TaxRow[] =>
   [{ label: 'Tax:', amount: addedTaxOf(data), isAdded: true }].filter(isDue)
 
-export const onlineOrderTaxRows = (data: ReceiptData): TaxRow[] =>
-  [{ label: 'Tax:', amount: data.tax, isAdded: addedTaxOf(data) >= SMALLEST_AMOUNT }].filter(isDue)
+/** What a delivery costs beyond its goods is its fee, as in the books. */
+export const onlineOrderTaxRows = (data: ReceiptData): TaxRow[] => {
+  const label = data.orderType === 'delivery' ? 'Delivery fee:' : 'Tax:'
+  return [{ label, amount: data.tax, isAdded: addedTaxOf(data) >= SMALLEST_AMOUNT }].filter(isDue)
+}
 
 /** What is missing between the terms and the total once each is rounded to the cent. */
 function roundingOf(terms: number[], total: number): number {
