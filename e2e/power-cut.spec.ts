@@ -35,6 +35,21 @@ async function cutPower(): Promise<void> {
   await ended
 }
 
+/** The disk is busy when the power is back: it takes so long for the copy of the settings. */
+const slowDown = (page: Page, delayMs: number) =>
+  page.addInitScript((delay) => {
+    const open = indexedDB.open.bind(indexedDB)
+    indexedDB.open = (...request) => {
+      const opening = open(...request)
+      const hold = (event: Event) => {
+        event.stopImmediatePropagation()
+        setTimeout(() => opening.dispatchEvent(new Event('success')), delay)
+      }
+      opening.addEventListener('success', hold, { once: true })
+      return opening
+    }
+  }, delayMs)
+
 test('a phone pays while the power is gone: the sale is recorded, and the cashier is told', async () => {
   const gateway = await startSnippe()
   const page = await startBrowser()
@@ -56,7 +71,9 @@ test('a phone pays while the power is gone: the sale is recorded, and the cashie
   gateway.end('completed')
 
   const next = await startBrowser()
+  await slowDown(next, 6000)
   await next.goto('/')
+  await expect(next.getByText('Loading the register…')).toBeVisible()
   await expect(next.getByText(/The sale is recorded/)).toBeVisible()
   await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }])
   await expect.poll(() => stockOf('Soda')).toEqual({ left: 9, sold: [1] })

@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import { expect, test, type Page } from '@playwright/test'
+import { chromium, expect, test, type Page } from '@playwright/test'
 
 test.use({ serviceWorkers: 'allow' })
 
@@ -75,4 +75,28 @@ test('an open page keeps the files of its build until it is gone', async ({ page
   await expect.poll(() => listScripts(page)).toEqual(['second.js'])
   expect(await isThere()).toBe(false)
   await second.stop()
+})
+
+test('a stored build that a power cut has damaged is whole again after a start with a network', async () => {
+  const profile = test.info().outputPath('profile')
+  const server = await serve('first', 'here')
+  async function start() {
+    const browser = await chromium.launchPersistentContext(profile)
+    const page = browser.pages()[0]!
+    await page.goto(`http://127.0.0.1:${server.port}/`)
+    await expect(page).toHaveTitle('first here')
+    await expect(async () => expect(await listScripts(page)).toEqual(['first.js'])).toPass()
+    return { browser, page }
+  }
+  await (await start()).browser.close()
+  // The files are there, but what was in them is not.
+  const files = readdirSync(profile, { recursive: true }).map(String)
+  for (const name of files.filter((file) => /CacheStorage.*index$/.test(file)))
+    truncateSync(join(profile, name))
+
+  const { browser, page } = await start()
+  await server.stop()
+  await page.goto(`http://127.0.0.1:${server.port}/menu`)
+  await expect(page).toHaveTitle('first here')
+  await browser.close()
 })

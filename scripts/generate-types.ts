@@ -1,8 +1,12 @@
-/** Writes src/types/database.ts from the migrated database; with --check it only fails when that file is stale. */
+/**
+ * Writes src/types/database.ts from the migrated database, and notes which migrations have landed. With --check it only
+ * fails when that file is stale.
+ */
 import { readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 
 import { openDatabase } from '../local-backend/database'
+import { noteLanded } from './landed-migrations'
 
 const TARGET = path.join(__dirname, '../src/types/database.ts')
 
@@ -171,7 +175,10 @@ async function main() {
   })
   await database.close()
 
-  if (!process.argv.includes('--check')) return writeFile(TARGET, types)
+  if (!process.argv.includes('--check')) {
+    await noteLanded()
+    return writeFile(TARGET, types)
+  }
   const current = await readFile(TARGET, 'utf8').catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return ''
     throw error

@@ -9,15 +9,18 @@ const PATIENCE_MS = 3000
 /** A page that is being replaced by the next one ends within this time. */
 const PAGE_END_MS = 20_000
 
-/** Stores all files or none. Until then the build before stays. */
+/**
+ * Stores what is missing: all of it, or nothing. When the power goes, files may get lost that were stored just before, or
+ * the browser can neither read its cache nor fill it.
+ */
 async function keepBuild() {
-  // If the power went just after this build was stored, the browser can neither read its cache nor fill it.
   const reading = caches.open(CACHE).then((cache) => cache.keys())
-  await reading.catch(() => caches.delete(CACHE))
-  const cache = await caches.open(CACHE)
+  const kept = await reading.catch(() => caches.delete(CACHE).then(() => []))
+  const urls = kept.map(({ url }) => url)
   // The browser's own cache fails for a big file that the page is loading at the same moment.
-  await cache.addAll([PAGE, ...BUILD.files].map((name) => new Request(name, { cache: 'no-store' })))
-  await self.skipWaiting()
+  const files = [PAGE, ...BUILD.files].map((name) => new Request(name, { cache: 'no-store' }))
+  const cache = await caches.open(CACHE)
+  await cache.addAll(files.filter(({ url }) => !urls.includes(url)))
 }
 
 /**
@@ -36,7 +39,7 @@ async function deleteOlderBuilds() {
  * The server's page comes first, since it names the newest build and has the settings. The stored page has its
  * headers too, without which SQLite gets no shared memory.
  */
-async function findPage() {
+async function findPage(event) {
   const cache = await caches.open(CACHE)
   const fresh = await fetch(PAGE, { signal: AbortSignal.timeout(PATIENCE_MS) }).catch(() => null)
   const text =
@@ -45,12 +48,14 @@ async function findPage() {
       .clone()
       .text()
       .catch(() => null))
-  if (!text) return (await cache.match(PAGE)) ?? fetch(PAGE)
+  if (!text) return (await caches.match(PAGE, { cacheName: CACHE })) ?? fetch(PAGE)
 
   // A newer build's worker stores its page, together with its scripts.
   const scripts = [...text.matchAll(/<script src="([^"]+)"/g)]
-  if (scripts.every(([, name]) => BUILD.files.includes(name)))
+  if (scripts.every(([, name]) => BUILD.files.includes(name))) {
     await cache.put(PAGE, fresh.clone()).catch(console.warn)
+    event.waitUntil(keepBuild())
+  }
   return fresh
 }
 
@@ -59,7 +64,7 @@ async function findFile(request) {
   return own ?? (await caches.match(request, { ignoreSearch: true })) ?? fetch(request)
 }
 
-self.addEventListener('install', (event) => event.waitUntil(keepBuild()))
+self.addEventListener('install', (event) => event.waitUntil(keepBuild().then(() => self.skipWaiting())))
 self.addEventListener('activate', (event) => {
   event.waitUntil(self.clients.claim())
   void deleteOlderBuilds() // Not awaited: pages get no files during this event.
@@ -71,7 +76,7 @@ self.addEventListener('fetch', (event) => {
   if (BUILD.files.includes(pathname) || /^\/(_expo|assets)\//.test(pathname))
     event.respondWith(findFile(request))
   else if (request.mode === 'navigate') {
-    event.respondWith(findPage())
+    event.respondWith(findPage(event))
     event.waitUntil(deleteOlderBuilds())
   }
 })

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { createHash, randomUUID } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
@@ -7,6 +7,7 @@ import { promisify } from 'node:util'
 import type { PGlite } from '@electric-sql/pglite'
 
 import { migrate, readMigrations } from '../../local-backend/migrations'
+import { listMigrations, listUnnoted, readLanded } from '../../scripts/landed-migrations'
 import { createDatabase } from '@test/database'
 
 const ROOT = path.join(__dirname, '../..')
@@ -14,12 +15,6 @@ const read = (file: string) => readFile(path.join(__dirname, 'upgrade', file), '
 
 /** The last migration of the oldest database that projects may have. "rows.sql" fills that one. */
 const OLDEST = '20261228001900_files.sql'
-
-/** The migrations that projects already have, with their checksums in the format of "sha256sum". */
-async function readLanded() {
-  const lines = (await read('landed.sha256')).trim().split('\n')
-  return lines.map((line) => ({ hash: line.slice(0, 64), file: line.slice(66) }))
-}
 
 const listLines = async (pg: PGlite, sql: string) =>
   (await pg.query<{ line: string }>(sql)).rows.map(({ line }) => line)
@@ -36,6 +31,12 @@ const UNGUARDED = `
     select 'touch_row' from pg_attribute
     where attrelid = t.oid and attname = 'updated_at'
       and not exists (select from pg_trigger where tgrelid = t.oid and tgname = 'touch_row')
+    union all
+    select 'fill_nulls of ' || attname from pg_attribute
+    join pg_trigger on tgrelid = attrelid and tgname = 'fill_nulls'
+    join pg_proc on pg_proc.oid = tgfoid
+    where attrelid = t.oid and atthasdef and attnotnull and attgenerated = '' and attname <> 'user_id'
+      and prosrc !~ ('new\\.' || attname || '\\M')
     union all
     select 'own_' || attname from pg_constraint
     join pg_attribute on attrelid = conrelid and attnum = conkey[1]
@@ -72,20 +73,14 @@ async function listTimes(pg: PGlite) {
   return listLines(pg, counts.join(' union all '))
 }
 
-async function hashOf(file: string) {
-  const content = await readFile(path.join(ROOT, file)).catch(() => 'deleted')
-  return createHash('sha256').update(content).digest('hex')
-}
-
-/** Lists the committed migrations that were edited. Without a repository there are none. */
-async function listEdited() {
+/** Lists the committed migrations that were edited, but for today's. Without a repository there are none. */
+async function listEdited(): Promise<string[]> {
   const changes = ['diff', '--name-only', '--no-renames', '--diff-filter=a', 'HEAD']
   const folders = ['local-backend/sql', 'supabase/migrations']
   const git = promisify(execFile)('git', [...changes, '--', ...folders], { cwd: ROOT })
-  return git.then(
-    ({ stdout }) => stdout,
-    () => '',
-  )
+  const { stdout } = await git.catch(() => ({ stdout: '' }))
+  const today = new Date().toISOString().slice(0, 10).replaceAll('-', '')
+  return stdout.split('\n').filter((file) => file && !file.includes(`/${today}`))
 }
 
 let fresh: PGlite
@@ -95,14 +90,16 @@ beforeAll(async () => {
 afterAll(() => fresh.close())
 
 test('a migration that has landed is never edited: a change is a new file that comes after it', async () => {
-  const landed = await readLanded()
-  const found = landed.map(async ({ file }) => ({ hash: await hashOf(file), file }))
-  expect(await Promise.all(found)).toEqual(landed)
-  expect(await listEdited()).toBe('')
+  const [landed, all] = await Promise.all([readLanded(), listMigrations()])
+  expect(all.slice(0, landed.length)).toEqual(landed)
+  expect(await listEdited()).toEqual([])
+  // "npm run types" notes them.
+  expect(await listUnnoted()).toEqual([])
+})
 
-  const names = (await readMigrations()).map(({ name }) => name).filter((name) => /^\d/.test(name))
-  const landedNames = landed.map(({ file }) => path.basename(file)).filter((name) => /^\d/.test(name))
-  expect(names.slice(0, landedNames.length)).toEqual(landedNames)
+test('no two migrations have one number: a hosted project knows them by it', async () => {
+  const numbers = (await readMigrations()).map(({ name }) => name.split('_')[0])
+  expect(numbers).toEqual([...new Set(numbers)])
 })
 
 describe('a database with rows in every table', () => {
@@ -132,7 +129,7 @@ test('no index stands twice', async () => {
   expect(await listLines(fresh, SAME_INDEXES)).toEqual([])
 })
 
-test('every table is guarded: a new one by "open_to_owners", a later foreign key by "guard_parents"', async () => {
+test('every table is guarded: a new one by "open_to_owners", a later foreign key by "guard_parents", a column by "fill_nulls_of"', async () => {
   expect(await listLines(fresh, UNGUARDED)).toEqual([])
 
   const [ada, ben] = [randomUUID(), randomUUID()]
@@ -168,6 +165,11 @@ test('every table is guarded: a new one by "open_to_owners", a later foreign key
   await fresh.exec('alter table pos_shelves add column recipe_id uuid references pos_recipes (id)')
   expect(await listLines(fresh, UNGUARDED)).toHaveLength(2)
   await fresh.exec(`call private.guard_parents('pos_shelves')`)
+  expect(await listLines(fresh, UNGUARDED)).toEqual([])
+  // Without it, the backend would refuse every sale.
+  await fresh.exec('alter table payment_items add column shelf integer not null default 1')
+  expect(await listLines(fresh, UNGUARDED)).toEqual(['payment_items lacks fill_nulls of shelf'])
+  await fresh.exec(`call private.fill_nulls_of('payment_items')`)
   expect(await listLines(fresh, UNGUARDED)).toEqual([])
 
   const [item] = (await ask(ada, `insert into pos_items (name) values ('Tea') returning id`)) as {

@@ -39,11 +39,15 @@ const toBackendRow = (row: Row): Row =>
       .map(([column, value]) => [column, toBackendValue(column, value)]),
   )
 
-/** The row as it was made, without later edits: these wait in the queue. Columns that it lacks come from the device. */
+/**
+ * The row as it was made, without later edits: these wait in the queue. Columns that it lacks come from the device, or
+ * from the backend's defaults: a null would be refused where a column must have a value.
+ */
 async function completeNewRow({ table_name, record_id }: SyncQueueItem, queued: Row): Promise<Row> {
   // Not the stock: later sales have lowered it here, and their movements lower it on the backend.
   const { stock_quantity: _, ...local } = (await getRecordById(table_name, record_id)) ?? {}
-  const row = { ...local, ...queued }
+  const set = Object.entries(local).filter(([, value]) => value !== null)
+  const row: Row = { ...Object.fromEntries(set), ...queued }
   if (table_name !== 'pos_variations' || row.user_id) return row
   const item = row.item_id ? await getRecordById('pos_items', String(row.item_id)) : null
   const user_id = (await getCurrentUserId()) ?? item?.user_id
@@ -126,8 +130,17 @@ async function sendChange(item: SyncQueueItem): Promise<Unsent> {
 
 // The outbox
 
-/** What is sent beside the catalog. A change of any other table waits in the outbox for ever. */
-export const recordTables = ['customers']
+/** Their services send these in their own way: a sale as a whole, the changes of a profile as one. */
+const sentByTheirServices = ['payments', 'payment_items', 'profiles']
+
+/** Whatever else waits beside the catalog is sent too, so that nobody has to name a new table. */
+export async function listRecordTables(): Promise<string[]> {
+  const waiting = await executeSelectQuery<{ table_name: string }>(
+    "SELECT DISTINCT table_name FROM sync_queue WHERE status = 'pending'",
+  )
+  const others = [...Object.keys(catalogTables), ...sentByTheirServices]
+  return waiting.map(({ table_name }) => table_name).filter((name) => !others.includes(name))
+}
 
 async function giveUp(change: SyncQueueItem, data: Row, reason: Parameters<typeof tellGivenUp>[1]) {
   const { table_name, operation } = change

@@ -18,7 +18,7 @@ import {
   syncPendingCatalogMutations,
 } from './catalog-sync-service'
 import { syncOfflineData } from './offline-data-sync'
-import { pruneSettledChanges, recordTables, sendOutbox } from './send-outbox'
+import { listRecordTables, pruneSettledChanges, sendOutbox } from './send-outbox'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { messageOf } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
@@ -59,7 +59,7 @@ async function sendEverything(userId: string, refreshCatalog?: RefreshCatalog) {
     ? await syncPendingCatalogMutations()
     : nothingSent
   // Before the sales: a sale whose customer the backend does not have must be sent twice.
-  await sendOutbox(recordTables)
+  await sendOutbox(await listRecordTables())
   await ticketSyncService.syncPendingTickets()
   // Sales do not wait for the clock sessions: over a slow line, a sign-out would leave them behind.
   const selling = syncOfflineData(userId)

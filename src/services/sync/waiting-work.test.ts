@@ -3,7 +3,8 @@ import { aTicket } from '@test/tickets'
 
 import { storeTicketCompletion } from '@/services/domain/ticket-service/completion'
 import { keepChange } from '@/services/domain/ticket-service/outbox'
-import { insertRecord } from '@/services/platform/database/records'
+import { enqueue, type LocalChange } from '@/services/platform/database/outbox'
+import { insertRecord, queryRecords } from '@/services/platform/database/records'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
 
@@ -44,6 +45,12 @@ test.each([
     row: { first_name: 'Asha' },
   },
   {
+    what: 'a record of any other table',
+    leave: () => insertRecord('pos_vendors', { name: 'Bakery', user_id, profile_id: user_id }),
+    table: 'pos_vendors',
+    row: { name: 'Bakery' },
+  },
+  {
     what: 'an edit of the catalog',
     leave: () => insertRecord('pos_categories', { name: 'Breads', user_id }),
     table: 'pos_categories',
@@ -62,4 +69,15 @@ test('an edit that the backend has refused keeps its other tries for later', asy
   await syncService.syncDataForUser(user_id)
   expect(await getCatalogSyncQueueStatus()).toEqual({ pending: 1, failed: 0 })
   expect(await isSyncRunNeeded()).toBe(false)
+})
+
+test('a change of a table that the backend does not have holds up no other, and is given up', async () => {
+  const lost = ['1', '2', '3'].map((record_id) => ({ table_name: 'gone', record_id, operation: 'insert' }))
+  await writeTransaction((tx) => enqueue(tx, lost as LocalChange[]))
+  await insertRecord('customers', { first_name: 'Asha', user_id })
+  await syncService.syncDataForUser(user_id)
+  expect((await supabase.from('customers').select()).data).toMatchObject([{ first_name: 'Asha' }])
+  expect(await isSyncRunNeeded()).toBe(false)
+  for (let run = 2; run <= 5; run++) await syncService.syncDataForUser(user_id)
+  expect(await queryRecords('sync_queue', "table_name = 'gone' AND status = 'failed'")).toHaveLength(3)
 })

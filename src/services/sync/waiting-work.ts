@@ -5,7 +5,7 @@ import { catalogTables } from '@/services/platform/database/catalog-tables'
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { listWaitingChanges } from '@/services/platform/database/outbox'
 
-import { recordTables } from './send-outbox'
+import { listRecordTables } from './send-outbox'
 
 /** Until the backend has the completion of a paid ticket, every other register offers to charge it again. */
 async function hasWaitingTicketsOrLinks(): Promise<boolean> {
@@ -23,7 +23,8 @@ async function hasWaitingTicketsOrLinks(): Promise<boolean> {
 /** An edit that the backend has refused does not count: it would use up its tries within minutes. */
 async function hasWaitingEdits(): Promise<boolean> {
   const catalog = settings.performanceFeatures.catalogQueueSync ? Object.keys(catalogTables) : []
-  return (await listWaitingChanges([...recordTables, ...catalog])).some(({ retry_count }) => !retry_count)
+  const changes = await listWaitingChanges([...(await listRecordTables()), ...catalog])
+  return changes.some(({ retry_count }) => !retry_count)
 }
 
 /** Whether something waits on this device that only a sync run sends. Sales and their stock go by themselves. */
