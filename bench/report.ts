@@ -44,7 +44,7 @@ export async function measureReport() {
   const aggregating = (count: number) => {
     const sales = salesOf(count)
     const place = { locationId: 'here', onlyMemberId: null, cutoff: '00:00', timezone: 'UTC' }
-    return async () => void (await processDataForFilters(filter, sales, rows, place, reportNoon))
+    return async () => void (await processDataForFilters(filter, sales, rows, place, { now: reportNoon }))
   }
   const work = aggregating(20_000)
   await measure({

@@ -257,6 +257,6 @@ export interface ReportFigures {
   netSalesChart: ChartPoint[]
   expenseSummary: ExpenseReportSummary
   expensesByCategory: ExpenseCategoryRow[]
-  /** A text to show with the figures, when the period has more sales than a report can read. */
+  /** Which sales of the period these figures lack: a text to show with them. */
   coverageNote: string | null
 }

@@ -49,7 +49,8 @@ test('the policy changes only when that is confirmed and stored', async () => {
 
   await press(SWITCH, 'switch')
   await answerAlert('Disable')
-  expect(await screen.findAllByText('OFF')).toHaveLength(3)
+  await screen.findByText('OFF')
+  expect(screen.getAllByText('No limit')).toHaveLength(2)
   expect(await shop.read('location_pos_policies')).toMatchObject([{ enabled: false }])
   expect(usePosRuntimePolicyStore.getState().policy.enabled).toBe(false)
   expect(heard.mock.calls).toMatchObject([

@@ -7,7 +7,6 @@ import { Notice } from '@/components/ui/Notice'
 import { Page } from '@/components/ui/screen/Screen'
 import { Section } from '@/components/ui/screen/Section'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { selectAtFocus } from '@/services/platform/device/select-at-focus'
 import { findMoneyDoubt } from '@/utils/amount'
 
 import { CustomSplitModal } from './CustomSplitModal'
@@ -49,7 +48,7 @@ function SplitChoice({ amount, onSplitEqual, onSplitByAmount, onOpenCustom }: Sp
           label="Payment amount"
           placeholder="0"
           keyboardType="decimal-pad"
-          {...selectAtFocus}
+          selectTextOnFocus
           error={findMoneyDoubt(entry) ?? undefined}
           value={entry}
           onChangeText={setEntry}

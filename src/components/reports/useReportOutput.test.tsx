@@ -72,12 +72,17 @@ describe('without a printer', () => {
     expect(lastSharedFile().content).toContain('Period,Yesterday')
   })
 
-  test('the file tells of sales that still wait on this register', async () => {
+  test('screen and file tell of sales that wait on this register, until the figures have them', async () => {
     await storeCardPaymentInfo({ reference: 'WAITS', amount: 4321, isOnline: false, isMoneyTaken: true })
-    await renderScreen(<Buttons />)
+    await renderScreen(<ReportsScreen />)
+    await screen.findByText(/^Not in these figures yet: 1 sale /)
+    screen.getByText('No transactions found')
     await exportAs('CSV (.csv)')
     await waitFor(() => expect(lastSharedFile()?.content).toContain('Note,Not in these figures yet: 1 sale'))
+
     await act(sendEarlierSales)
+    await screen.findByRole('group', { name: 'Net Sales, 4.3K' })
+    expect(screen.queryByText(/^Not in these figures yet/)).toBeNull()
     await exportAs('CSV (.csv)')
     await waitFor(() => expect(sharedFiles).toHaveLength(2))
     expect(lastSharedFile().content).not.toContain('Note')

@@ -3,7 +3,6 @@ import { useEffect, useRef } from 'react'
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { shareReport } from '@/services/domain/reports/export'
 import { buildReportPrintout, sendReportPrintout } from '@/services/domain/reports/printout'
-import { withUnsentSales } from '@/services/domain/reports/unsent-sales'
 import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
 import type { SheetFormat } from '@/services/platform/workbook'
@@ -34,7 +33,7 @@ function checkReady({ isLoading, isUpdating, isLoaded, error }: ShownReport, isO
 
 async function runReportExport(figures: ReportFigures, tab: ReportTab, format: SheetFormat): Promise<void> {
   try {
-    await shareReport(await withUnsentSales(figures), tab, format)
+    await shareReport(figures, tab, format)
   } catch (error) {
     console.warn('[Reports] Export failed:', error)
     showAlert('Export failed', 'Could not generate the report file. Please try again.')
@@ -44,8 +43,7 @@ async function runReportExport(figures: ReportFigures, tab: ReportTab, format: S
 async function runReportPrint(figures: ReportFigures, tab: ReportTab, currencyCode: string): Promise<void> {
   try {
     const now = backendNow()
-    const shown = await withUnsentSales(figures)
-    await sendReportPrintout((width) => buildReportPrintout(shown, tab, currencyCode, now, width))
+    await sendReportPrintout((width) => buildReportPrintout(figures, tab, currencyCode, now, width))
     showAlert('Print sent', 'The filtered report was sent to your thermal printer.')
   } catch (error) {
     console.warn('[Reports] Print failed:', error)

@@ -188,7 +188,7 @@ test('a charge taken twice and stock that left its ledger are listed', async () 
   ])
   await hireEarlier()
   await addDriftingStock('Large', -7)
-  await addDriftingStock('Small', 2.5)
+  await addDriftingStock('Regular', 2.5)
   await renderScreen(<ReconciliationScreen />)
 
   await screen.findByText('5 issues require attention before closing.')
@@ -196,6 +196,7 @@ test('a charge taken twice and stock that left its ledger are listed', async () 
     `#${first!.id} ↔ #${second!.id}`,
     /^CASH · 42s apart · \w/,
     'Soda (Large)',
+    'Soda',
     'cached 0 · ledger -7',
   ]
   for (const text of [...texts, '+7', '-2.5']) expect(screen.getByText(text)).toBeTruthy()

@@ -1,12 +1,8 @@
-import { useQuery } from '@tanstack/react-query'
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 
-import { useIsInFront } from '@/hooks/useIsInFront'
 import { businessDaysOf, filterFromPreset } from '@/services/domain/reports/filter'
 import { createLiveReport, stateBeforeLoad } from '@/services/domain/reports/live-report'
 import { listScopeOptions } from '@/services/domain/reports/scope-options'
-import { noteUnsentSales } from '@/services/domain/reports/unsent-sales'
-import { queryKeys } from '@/services/platform/query-keys'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useCurrentLocation, useCurrentPlaceName, useLocations } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
@@ -70,18 +66,4 @@ export function useReport(inFront = true) {
     },
     refresh: async () => live?.refresh(),
   }
-}
-
-const RECOUNT_MS = 5000
-
-/** After days without a network, sales are still being sent while their report is read. */
-export function useUnsentSalesNote(filter: ReportFilter): string | null {
-  const { data = null } = useQuery({
-    queryKey: [...queryKeys.reconciliation('report'), +filter.startDate, +filter.endDate],
-    queryFn: () => noteUnsentSales(filter),
-    gcTime: 0,
-    refetchInterval: RECOUNT_MS,
-    enabled: useIsInFront(),
-  })
-  return data
 }

@@ -4,6 +4,7 @@ import type { Database } from '@/types/database'
 import { codeOf, messageOf } from '@/utils/errors'
 
 import { getCurrentLocationId } from './location-fallback-service'
+import { isDefaultVariation } from './printing/kitchen-auto-printer/lines'
 import { atLocation } from './shared/filter-values'
 import { listWaitingSales } from './transactions/device-sales'
 
@@ -81,8 +82,12 @@ export async function listInventoryDrift(locationId = getCurrentLocationId()): P
     .from('pos_variations')
     .select('id, name, item:pos_items(name)')
     .in('id', ids)
-  // A variation's own name tells little: most are "Regular".
-  const names = new Map(variations?.map(({ id, name, item }) => [id, `${item.name} (${name})`]))
+  const names = new Map(
+    variations?.map(({ id, name, item }) => [
+      id,
+      isDefaultVariation(name, item.name) ? item.name : `${item.name} (${name})`,
+    ]),
+  )
   return rows.map((row) => ({ ...row, name: names.get(row.variation_id ?? '') }))
 }
 

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
-import { StyleSheet, TextInput } from 'react-native'
+import { StyleSheet } from 'react-native'
 
+import { TextInput } from '@/components/ui/form/TextInput'
 import { Row } from '@/components/ui/layout'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'

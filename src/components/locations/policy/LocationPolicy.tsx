@@ -24,18 +24,26 @@ const POLICY = {
     'Protect this register when unattended and control how it operates without an internet connection.',
 } as const
 
+/** Without the policy, nothing ends a register's sales offline. */
 const EFFECTS = [
   {
     icon: 'lock-closed-outline',
     title: 'Automatic employee PIN lock',
     subtitle: 'After 40 seconds without POS activity',
+    whenOff: 'OFF',
   },
   {
     icon: 'cloud-offline-outline',
     title: 'Full offline operation',
     subtitle: 'Available for up to 24 hours',
+    whenOff: 'No limit',
   },
-  { icon: 'time-outline', title: 'Restricted offline operation', subtitle: 'Continues for another 48 hours' },
+  {
+    icon: 'time-outline',
+    title: 'Restricted offline operation',
+    subtitle: 'Continues for another 48 hours',
+    whenOff: 'No limit',
+  },
 ] as const
 
 const questionFor = (name: string, enabled: boolean): Question =>
@@ -104,11 +112,11 @@ export function LocationPolicy({ userId, location }: { userId: string; location:
             onChange={ask}
           />
         )}
-        {EFFECTS.map((effect) => (
+        {EFFECTS.map(({ whenOff, ...effect }) => (
           <SettingRow
             key={effect.title}
             {...effect}
-            trailing={<StatusBadge label={isOn ? 'ON' : 'OFF'} tone={isOn ? 'success' : 'muted'} />}
+            trailing={<StatusBadge label={isOn ? 'ON' : whenOff} tone={isOn ? 'success' : 'muted'} />}
           />
         ))}
       </Section>

@@ -1,10 +1,8 @@
-import { act, screen, waitFor } from '@testing-library/react-native'
+import { screen } from '@testing-library/react-native'
 import type { ComponentProps } from 'react'
 
 import { renderScreen } from '@test/render-screen'
 import { signInToShop } from '@test/shop'
-import { storeCardPaymentInfo } from '@/services/domain/payments/record-sale'
-import { sendEarlierSales } from '@/services/domain/payments/send-sale'
 import { filterFromPreset } from '@/services/domain/reports/filter'
 import { stateBeforeLoad } from '@/services/domain/reports/live-report'
 
@@ -75,17 +73,4 @@ test('what is said of the counted sales is not said of the expenses', async () =
   await renderScreen(<ReportContent report={report} tab="expenses" isWide={false} {...chart} />)
   await screen.findByText('No expense data available for the selected period.')
   expect(screen.queryByText('Only the newest sales')).toBeNull()
-})
-
-test('the figures of a register that still sends its sales do not pass for all', async () => {
-  await signInToShop()
-  await storeCardPaymentInfo({ reference: 'WAITS', amount: 4321, isOnline: false, isMoneyTaken: true })
-  const today = stateBeforeLoad(filterFromPreset('today'))
-  const report = aReport({ filter: today.filter, figures: today.figures })
-  await renderScreen(
-    <ReportContent report={report} tab="sales" isWide={false} chartStyle="bar" onChartStyle={jest.fn()} />,
-  )
-  await screen.findByText(/^Not in these figures yet: 1 sale /)
-  await act(sendEarlierSales)
-  await waitFor(() => expect(screen.queryByText(/^Not in these figures yet/)).toBeNull(), { timeout: 10_000 })
 })

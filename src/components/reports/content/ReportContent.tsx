@@ -6,7 +6,7 @@ import { LoadFailed } from '@/components/ui/list/QueryView'
 import { Notice } from '@/components/ui/Notice'
 import { OfflineIndicator } from '@/components/ui/OfflineIndicator'
 import { SPACE } from '@/constants/layout'
-import { type useReport, useUnsentSalesNote } from '@/hooks/queries/useReport'
+import type { useReport } from '@/hooks/queries/useReport'
 import { useIsOnline } from '@/hooks/useIsOnline'
 import type { ReportTab } from '@/types/report'
 
@@ -28,7 +28,6 @@ interface ReportContentProps extends ChartStyleProps {
 export function ReportContent({ report, tab, isWide, ...chart }: ReportContentProps) {
   const isOnline = useIsOnline()
   const { figures, filter, firstTotals, progress, error, isLoading, isUpdating, refresh } = report
-  const unsentNote = useUnsentSalesNote(figures.filter)
 
   if (!isOnline)
     return <OfflineIndicator customMessage="Connect to the internet to see the latest reports data" />
@@ -57,7 +56,6 @@ export function ReportContent({ report, tab, isWide, ...chart }: ReportContentPr
         </Notice>
       )}
       {tab === 'sales' && figures.coverageNote ? <Notice tone="warning" text={figures.coverageNote} /> : null}
-      {tab === 'sales' && unsentNote ? <Notice tone="warning" text={unsentNote} /> : null}
     </>
   )
   // Invoices are sales without a payment on a register.

@@ -6,7 +6,6 @@ import { Label, type Tone } from '@/components/ui/Label'
 import { Column, Row } from '@/components/ui/layout'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { grossAmountOf } from '@/services/domain/cart/cart-line'
-import { selectAtFocus } from '@/services/platform/device/select-at-focus'
 import type { CartLine } from '@/types/cart'
 import { findMoneyDoubt, parseAmount } from '@/utils/amount'
 
@@ -59,7 +58,7 @@ export function PriceCard({ line, unit, onChange, onTyped }: PriceCardProps) {
         placeholder="0.00"
         keyboardType="decimal-pad"
         style={{ textAlign: 'center' }}
-        {...selectAtFocus}
+        selectTextOnFocus
         value={typed}
         onFocus={() => setPriceBefore(price)}
         onChangeText={handlePriceChange}

@@ -3,7 +3,6 @@ import { useRef, useState } from 'react'
 import { Stepper } from '@/components/ui/form/Stepper'
 import { TextField } from '@/components/ui/form/TextField'
 import { showAlert } from '@/services/platform/device/alert'
-import { selectAtFocus } from '@/services/platform/device/select-at-focus'
 
 import { EditorCard } from './EditorCard'
 import { isMistyped, isWithoutNumber, readTypedNumber } from './typed-number'
@@ -59,7 +58,7 @@ export function QuantityCard({ quantity, onChange }: QuantityCardProps) {
           accessibilityLabel="Quantity"
           keyboardType="decimal-pad"
           style={{ textAlign: 'center' }}
-          {...selectAtFocus}
+          selectTextOnFocus
           value={text}
           onChangeText={handleQuantityChange}
           onBlur={handleBlur}

@@ -2,7 +2,6 @@ import { PickerSection } from '@/components/ui/form/PickerSection'
 import { TextField } from '@/components/ui/form/TextField'
 import { Label } from '@/components/ui/Label'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { selectAtFocus } from '@/services/platform/device/select-at-focus'
 
 interface ManualDiscountProps {
   text: string
@@ -36,7 +35,7 @@ export function ManualDiscount({
           placeholder="0.00"
           keyboardType="decimal-pad"
           style={{ textAlign: 'center' }}
-          {...selectAtFocus}
+          selectTextOnFocus
           suffix={isPercent && '%'}
           value={text}
           onChangeText={onChangeText}

@@ -1,15 +1,15 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
 import { useState } from 'react'
-import { StyleSheet, TextInput, View } from 'react-native'
+import { StyleSheet, View } from 'react-native'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
-import { selectAtFocus } from '@/services/platform/device/select-at-focus'
 import { parseAmount } from '@/utils/amount'
 
 import { PickerSection } from './PickerSection'
 import { useScannedField } from './ScanTarget'
+import { TextInput } from './TextInput'
 
 interface QuantityStepperProps {
   quantity: number
@@ -53,7 +53,7 @@ export function QuantityStepper({ quantity, onChange }: QuantityStepperProps) {
         <TextInput
           accessibilityLabel="Quantity"
           keyboardType="decimal-pad"
-          {...selectAtFocus}
+          selectTextOnFocus
           value={value}
           {...scanned}
           onBlur={() => setTyped(null)}

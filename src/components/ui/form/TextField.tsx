@@ -1,5 +1,5 @@
 import { useState, type ReactNode, type Ref } from 'react'
-import { StyleSheet, TextInput, View, type TextInputProps } from 'react-native'
+import { StyleSheet, View, type TextInputProps } from 'react-native'
 
 import { Label } from '@/components/ui/Label'
 import { Fonts } from '@/constants/Fonts'
@@ -8,6 +8,7 @@ import { usePalette } from '@/hooks/theme/usePalette'
 
 import { Field, type FieldProps, useFieldBox } from './Field'
 import { useScannedField } from './ScanTarget'
+import { TextInput } from './TextInput'
 
 export interface TextFieldProps extends FieldProps, TextInputProps {
   /** Inside the outline: a currency's symbol, an icon, a bare icon button. */

@@ -17,7 +17,7 @@ const today = filterFromPreset('today', reportNoon)
 const place = { locationId: 'here', onlyMemberId: null, cutoff: '00:00', timezone: 'UTC' }
 
 const reportOf = (sales: ReportSale[], rows?: Partial<ReportRows>, filter?: Partial<ReportFilter>) =>
-  processDataForFilters({ ...today, ...filter }, sales, someReportRows(rows), place, reportNoon)
+  processDataForFilters({ ...today, ...filter }, sales, someReportRows(rows), place, { now: reportNoon })
 
 const invoicePayments = [reportNoon, subDays(reportNoon, 1)].map((time, index) => ({
   id: `paid-${index}`,

@@ -80,8 +80,7 @@ export async function processDataForFilters(
   sales: readonly ReportSale[],
   rows: ReportRows,
   audience: Omit<ReportAudience, 'userId'>,
-  now = backendNow(),
-  chartStart = filter.startDate,
+  { now = backendNow(), chartStart = filter.startDate } = {},
 ): Promise<ReportFigures> {
   const { items, variations, expenses } = rows
   const { totals, itemGross, countedPayments, grossPayments, netLines } = await countSales(

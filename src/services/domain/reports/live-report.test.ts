@@ -128,6 +128,17 @@ test('a department has sold what is filed in its categories', async () => {
   expect(report.getState().figures.departmentSales).toMatchObject([{ name: 'Café', quantity: 2 }])
 })
 
+test('the fee of a web order, which is no item, is listed by its name', async () => {
+  const [payment_id] = await sell(1)
+  const item_id = await shop.add('pos_items', { name: 'Pilau' })
+  const modifiers = [{ option_id: randomUUID(), name: 'Extra sauce', price: 0 }]
+  await shop.add('payment_items', { payment_id, item_id, quantity: 2, total_price: 8, modifiers })
+  const fee = [{ name: 'Delivery fee', price: 0, quantity: 1 }]
+  await shop.add('payment_items', { payment_id, quantity: 1, total_price: 2, modifiers: fee })
+  const { allSoldItems } = await loadReport(shop)
+  expect(allSoldItems).toMatchObject([{ name: 'Pilau' }, { name: 'Delivery fee', totalSales: 2 }])
+})
+
 test('names past the first thousand, and the sales of 300 invoices, are there', async () => {
   const many = (length: number, row: object) => Array.from({ length }, () => ({ id: randomUUID(), ...row }))
   const insert = (table: string, rows: object[]) => shop.client.from(table).insert(rows).throwOnError()

@@ -18,6 +18,7 @@ import { hoursNoteOf, withCurrentDays } from './filter'
 import { fetchUnifiedSalesReport } from './reads'
 import { coverageNoteOf, firstWholeDayOf, type ReadProgress } from './sales-window'
 import { createReportSource } from './source'
+import { listUnsentTimes, unsentNoteOf } from './unsent-sales'
 
 export interface ReportState {
   filter: ReportFilter
@@ -84,17 +85,22 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
   async function show(
     filter: ReportFilter,
     totals: Promise<UnifiedSalesReport | null>,
+    unsentTimes: number[],
     signal: AbortSignal,
   ): Promise<void> {
     const found = await source.findRowsFor(filter, signal, (progress) => store.setState({ progress }))
     if (!found || signal.aborted) return
     const { rows, sold } = found
     const chartStart = firstWholeDayOf(sold, filter)
-    const local = await processDataForFilters(filter, sold.sales, rows, audience, backendNow(), chartStart)
+    const local = await processDataForFilters(filter, sold.sales, rows, audience, { chartStart })
     function publish(row: UnifiedSalesReport | null) {
       if (signal.aborted) return
       const figures = row ? withBackendTotals(local, row) : local
-      const notes = [coverageNoteOf(sold, filter, row !== null), hoursNoteOf(filter)]
+      const notes = [
+        coverageNoteOf(sold, filter, row !== null),
+        hoursNoteOf(filter),
+        unsentNoteOf(unsentTimes, sold.sales),
+      ]
       const coverageNote = notes.filter(Boolean).join(' ') || null
       store.setState({ filter, rows, figures: { ...figures, coverageNote } })
     }
@@ -109,13 +115,19 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
     signal: AbortSignal,
   ): Promise<void> {
     let error: string | null = null
+    let unsentTimes: number[] = []
     const fail = (cause: unknown) => {
       if (!signal.aborted) console.warn('[Reports] The report could not be loaded:', cause)
       error = reasonOf(cause)
     }
-    if (!signal.aborted) await source.catchUp().catch(fail)
+    async function read(): Promise<void> {
+      // First: a sale that is sent in between is then found twice, not never.
+      unsentTimes = await listUnsentTimes(audience, filter)
+      await source.catchUp()
+    }
+    if (!signal.aborted) await read().catch(fail)
     if (signal.aborted) return
-    if (!error || store.getState().isUpdating) await show(filter, totals, signal).catch(fail)
+    if (!error || store.getState().isUpdating) await show(filter, totals, unsentTimes, signal).catch(fail)
     if (signal.aborted) return
     // After a failure the filter goes back to that of the figures on screen, so that the title fits them.
     store.setState((now) => ({ ...idle, error, filter: now.rows ? now.figures.filter : now.filter }))

@@ -43,7 +43,7 @@ export const ownColumnsOf = ({
 
 /**
  * All sales are read by this request. Lines are only read with their payment, so never without it, and never anybody
- * else's.
+ * else's. The fee of a web order is no item: its name is stored as an option, and counts when there is no item.
  */
 const ownSales = (audience: ReportAudience) =>
   supabase
@@ -51,7 +51,8 @@ const ownSales = (audience: ReportAudience) =>
     .select(
       `id, amount, discount_amount, payment_method, api_source, payment_status, customer_id, team_member_id,
        location_id, created_at, parts:payment_parts(payment_method, network_name, amount),
-       lines:payment_items(id, payment_id, variation_id, item_id, quantity, total_price, discount_amount, tax_amount)`,
+       lines:payment_items(id, payment_id, variation_id, item_id, quantity, total_price, discount_amount, tax_amount,
+         name:modifiers->0->>name)`,
     )
     .match(ownColumnsOf(audience))
     .order('created_at', { ascending: false })
