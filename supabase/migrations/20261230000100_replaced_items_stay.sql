@@ -14,8 +14,9 @@ declare
 begin
   perform private.caller();
   perform private.go_on_with_import(p_run);
-  if not exists (select from pos_items where id = any(p_new_ids)) then
-    raise exception 'The new items are not there' using errcode = 'no_data_found';
+  -- Sent again, since its answer was lost: all is done.
+  if not exists (select from pos_items where id = any(p_new_ids) and not is_active) then
+    return;
   end if;
   -- In the order in which sales and forms take them: otherwise one could wait for the other for good.
   perform from pos_items where id = any(p_old_ids) order by id for no key update;
@@ -81,12 +82,10 @@ begin
   where old.id = old_id;
   update pos_variations set is_active = false, updated_at = now()
   where is_active and item_id = any(old_items) and id not in (select unnest(old_variations));
-  insert into pos_variations
-  select added.*
+  update pos_variations added set item_id = old_id
   from unnest(old_items, new_items) pair (old_id, new_id)
-  join pos_variations fresh on item_id = new_id and fresh.id not in (select unnest(new_variations))
-  cross join lateral jsonb_populate_record(
-    fresh, jsonb_build_object('id', gen_random_uuid(), 'item_id', old_id)
-  ) added;
+  where item_id = new_id and id not in (select unnest(new_variations));
+  -- Nobody has switched these off, and nobody should switch them on.
+  delete from pos_items where id = any(new_items);
 end
 $$;

@@ -62,7 +62,7 @@ const calls: { name: string; args: () => object; code?: string; answer?: unknown
   {
     name: 'replace_items',
     args: () => ({ p_old_ids: [ids.pos_items], p_new_ids: [ids.pos_items] }),
-    code: 'P0002',
+    answer: null,
   },
   { name: 'replace_items', args: () => ({ p_old_ids: [ids.pos_items], p_new_ids: [soda] }), answer: null },
   {

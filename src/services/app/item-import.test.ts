@@ -315,7 +315,8 @@ describe('goods that a price list replaces', () => {
         { id: small, name: 'small', price, cost_price: 3 },
         { name: 'Huge', price },
       ])
-      expect(await namesIn('pos_items')).toEqual(['Tea', 'pizza'])
+      // Nothing stands among the deactivated goods either.
+      expect((await shop.read('pos_items')).map(({ name }) => name).sort()).toEqual(['Tea', 'pizza'])
     }
     expect(await shop.read('pos_variations', { id: large })).toMatchObject([{ is_active: false }])
     expect(await readLinks()).toEqual(links)

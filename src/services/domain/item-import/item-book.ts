@@ -11,7 +11,6 @@ interface StoredItem {
   name: string
   barcode: string | null
   is_active: boolean
-  updated_at: string
   category: { name: string } | null
   variations: { barcode: string | null; is_active: boolean }[]
 }
@@ -22,7 +21,7 @@ export const readItems = ({ userId, locationId }: UserAndLocation): Promise<Stor
     supabase
       .from('pos_items')
       .select(
-        'id, name, barcode, is_active, updated_at, category:pos_categories(name), variations:pos_variations(barcode, is_active)',
+        'id, name, barcode, is_active, category:pos_categories(name), variations:pos_variations(barcode, is_active)',
       )
       .match({ user_id: userId, location_id: locationId }),
   )
@@ -93,15 +92,14 @@ export type ItemBook = ReturnType<typeof openItemBook>
 
 /**
  * Finds the id for each row, unless the catalog has the item. The ids are computed from the rows, so that an import
- * which was cut off can go on. If the file replaces the active items, those are part of that, as they were last changed:
- * the same file can replace them again.
+ * which was cut off can go on. If the file replaces the active items, their ids are part of that: the same file can
+ * replace them again.
  */
 export function openItemBook(locationId: string, items: readonly StoredItem[], overwrite: boolean) {
   const active = items.filter(({ is_active }) => is_active)
   const replacesActive = overwrite && active.length > 0
   const replacedIds = replacesActive ? active.map(({ id }) => id) : []
-  const replaced = replacesActive ? active.map(({ id, updated_at }) => id + updated_at) : []
-  const seed = uuidOf([locationId, ...replaced.sort()].join())
+  const seed = uuidOf([locationId, ...replacedIds.sort()].join())
   // An item without variations was cut off before they were stored.
   const complete = new Set(items.filter(({ variations }) => variations.length > 0).map(({ id }) => id))
   const begun = new Set(items.filter(({ id }) => !complete.has(id)).map(({ id }) => id))
