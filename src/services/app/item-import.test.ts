@@ -311,7 +311,8 @@ describe('goods that a price list replaces', () => {
       expect(await shop.read('pos_items', { is_active: true, name: 'pizza' })).toMatchObject([
         { id: item_id, price, ...chosen },
       ])
-      expect(await shop.read('pos_variations', { item_id, is_active: true })).toMatchObject([
+      const sizes = await shop.read('pos_variations', { item_id, is_active: true })
+      expect(sizes.sort((one, other) => one.created_at.localeCompare(other.created_at))).toMatchObject([
         { id: small, name: 'small', price, cost_price: 3 },
         { name: 'Huge', price },
       ])
