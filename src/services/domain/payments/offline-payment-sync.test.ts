@@ -47,9 +47,10 @@ async function sellOffline(over: object = {}) {
 const readLocal = async (id: number) =>
   (await executeSelectParamQuery<Record<string, unknown>>('SELECT * FROM payments WHERE id = ?', [id]))[0]
 
-const readRemote = async () =>
-  (await supabase.from('payments').select('*, payment_items(*)').eq('user_id', userId).order('created_at'))
-    .data!
+async function readRemote() {
+  const payments = supabase.from('payments').select('*, payment_items(*)').eq('user_id', userId)
+  return (await payments.order('created_at').order('id', { referencedTable: 'payment_items' })).data!
+}
 
 const readQueued = () =>
   executeSelectParamQuery<{ status: string }>("SELECT * FROM sync_queue WHERE status = 'pending'")
