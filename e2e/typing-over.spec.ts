@@ -52,11 +52,12 @@ test('a number that is typed right after the click replaces the old one', async 
   await expect(quantity).toHaveValue('26')
   while (!(await price.evaluate((input) => input === document.activeElement)))
     await page.keyboard.press('Tab')
-  await page.keyboard.type('100')
+  // Eight keys in all would come as quickly as a scanned code.
+  await page.keyboard.type('90')
   await tapButton(page, /^Save /)
 
-  await tapButton(page, 'Charge TZS 2,600.00')
+  await tapButton(page, 'Charge TZS 2,340.00')
   await tapButton(page, 'Split amount')
   await typeOver(page, 'Payment amount', '144')
-  await expect(page.getByText(/^TZS.2,456\.00 of TZS.2,600\.00 will remain/)).toBeVisible()
+  await expect(page.getByText(/^TZS.2,196\.00 of TZS.2,340\.00 will remain/)).toBeVisible()
 })
