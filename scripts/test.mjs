@@ -77,9 +77,9 @@ await Promise.all([
   ]),
   check('format', 'prettier', ['--check', '--log-level', 'warn', '.']),
   check('backend row types are current', 'tsx', ['scripts/generate-types.ts', '--check']),
+  check('Android bundle', 'expo', ['export', '-p', 'android', '--output-dir', 'dist-android']),
 ])
 await unitTests()
-await check('Android bundle', 'expo', ['export', '-p', 'android', '--output-dir', 'dist-android'])
 const isBuilt = await buildWeb().then(
   () => true,
   (error) => console.log(String(error)),
