@@ -3679,6 +3679,8 @@ export type Database = {
           p_old_ids: string[]
           p_new_ids: string[]
           p_run?: string | null
+          p_items?: Json
+          p_variations?: Json
         }
         Returns: undefined
       }

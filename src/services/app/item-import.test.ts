@@ -323,6 +323,82 @@ describe('goods that a price list replaces', () => {
     expect(await readLinks()).toEqual(links)
   })
 
+  const priced = (...lines: string[]) => ['item_name,item_price,item_stock_quantity', ...lines].join('\n')
+
+  test('come back as an earlier list had them, and not as they were when a list left them out', async () => {
+    await add('pos_variations', { item_id: await add('pos_items', { name: 'Tea' }) })
+    const [without, withIce] = [priced('Tea,1,10'), priced('Tea,1,10', 'Ice,5,20')]
+    await run(withIce, { overwrite: true })
+    await shop.client
+      .from('pos_variations')
+      .update({ price: 9, stock_quantity: 3 })
+      .gt('price', 4)
+      .throwOnError()
+    await run(without, { overwrite: true })
+    await run(withIce, { overwrite: true })
+    const [{ id: item_id }] = await shop.read('pos_items', { name: 'Ice', is_active: true })
+    expect(await shop.read('pos_variations', { item_id })).toMatchObject([{ price: 5, stock_quantity: 20 }])
+  })
+
+  test('have the stock of the list, also when a sale from before it is heard of later', async () => {
+    const item_id = await add('pos_items', { name: 'Tea' })
+    const id = await add('pos_variations', { item_id, stock_quantity: 30 })
+    const soldAt = new Date().toISOString()
+    await run(priced('Tea,1,50'), { overwrite: true })
+    const sale = { p_variation_id: id, p_movement_type: 'sale_deduction', p_quantity_delta: -4 }
+    await supabase
+      .rpc('record_inventory_movement', { ...sale, p_client_movement_id: item_id, p_occurred_at: soldAt })
+      .throwOnError()
+    expect(await shop.read('pos_variations', { id })).toMatchObject([{ stock_quantity: 50 }])
+  })
+
+  test.each<{ why: string; before: string[]; list: string[]; after: string[]; told?: object }>([
+    {
+      why: 'says only names and prices: all else stays',
+      before: ['Cola/Regular 1 C1 7', 'Tea/Cup 1 T1 4'],
+      list: ['item_name,item_price', 'COLA,2', 'Tea,3', 'Water,1'],
+      after: ['COLA/Regular 2 C1 7', 'Tea/Cup 3 T1 4', 'Water/Regular 1 - 0'],
+      told: { success: 3, withoutStock: 1 },
+    },
+    {
+      why: 'names no sizes: all that cost the same get the price, others stay as they are',
+      before: ['Pizza/Large 8 - 4', 'Pizza/Small 5 - 3', 'Shirt/M 9 M1 2', 'Shirt/S 9 S1 1'],
+      list: ['item_name,item_price', 'Pizza,6', 'Shirt,10'],
+      after: ['Pizza/Large 8 - 4', 'Pizza/Small 5 - 3', 'Shirt/M 10 M1 2', 'Shirt/S 10 S1 1'],
+      told: { failedItems: [{ name: 'Pizza', reason: 'The file does not name its variations' }] },
+    },
+    {
+      why: 'has a row that cannot be read, or be told from another: its items stay as they are',
+      before: ['Juice/Regular 5 J1 3', 'Juice/Regular 7 J2 4', 'Tea/Regular 1 - 4', 'Wine/Regular 9 - 1'],
+      list: ['item_name,item_price', 'Juice,6', 'Tea,free', 'Cola,1'],
+      after: ['Cola/Regular 1 - 0', 'Juice/Regular 5 J1 3', 'Juice/Regular 7 J2 4', 'Tea/Regular 1 - 4'],
+    },
+    {
+      why: 'gives a barcode to something else: only that has it',
+      before: ['Cola/Regular 1 C1 7', 'Tea/Regular 1 T1 4'],
+      list: ['item_name,item_price,item_barcode,item_stock_quantity', 'Cola,1,,', 'Tea,1,C1,9'],
+      after: ['Cola/Regular 1 - 7', 'Tea/Regular 1 C1 9'],
+    },
+  ])('a list $why', async ({ before, list, after, told = {} }) => {
+    const ids = new Map<string, string>()
+    for (const line of before) {
+      const [, name = '', size, price, code, stock_quantity] = /^(.*)\/(\S+) (\d+) (\S+) (\d+)$/.exec(line)!
+      const key = size === 'Regular' ? line : name
+      const item_id = ids.get(key) ?? (await add('pos_items', { name, price }))
+      ids.set(key, item_id)
+      const barcode = code === '-' ? null : code
+      await add('pos_variations', { item_id, name: size, price, barcode, stock_quantity })
+    }
+    expect(await run(list.join('\n'), { overwrite: true })).toMatchObject(told)
+    const items = await shop.read('pos_items', { is_active: true })
+    const sizes = await shop.read('pos_variations', { is_active: true })
+    const lines = sizes.flatMap(({ item_id, name, price, barcode, stock_quantity }) => {
+      const item = items.find(({ id }) => id === item_id)
+      return item ? `${item.name}/${name} ${price} ${barcode ?? '-'} ${stock_quantity}` : []
+    })
+    expect(lines.sort()).toEqual(after)
+  })
+
   test('are told apart by their barcodes, or their categories, where several have one name', async () => {
     const idOf = async (barcode: string | null, category?: string) => {
       const category_id = category && (await add('pos_categories', { name: category }))

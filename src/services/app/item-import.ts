@@ -1,6 +1,6 @@
 import { readImportFile } from '@/services/domain/item-import/import-file'
-import { openItemBook, readItems } from '@/services/domain/item-import/item-book'
-import { readCategories, readDepartments } from '@/services/domain/item-import/library'
+import { openItemBook } from '@/services/domain/item-import/item-book'
+import { readCategories, readDepartments, readItems } from '@/services/domain/item-import/library'
 import {
   type ImportProgress,
   type ImportResults,
@@ -12,6 +12,7 @@ import { retryWithoutAnswer } from '@/services/domain/shared/backend-reads'
 import { randomUUID } from '@/services/platform/device/random'
 import { isOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
+import type { Database } from '@/types/database'
 import type { PickedFile } from '@/types/files'
 import { isNoAnswer } from '@/utils/errors'
 
@@ -23,6 +24,8 @@ interface ItemImport {
   overwrite: boolean
   onProgress?: (progress: ImportProgress) => void
 }
+
+type Replacement = Database['public']['Functions']['replace_items']['Args']
 
 async function findPlace() {
   if (!(await isOnline())) throw new Error('No connection. Check your network and try again.')
@@ -42,10 +45,9 @@ async function begin(locationId: string): Promise<string> {
   return run
 }
 
-/** Takes one request: if the connection fails, all old items are still there, and none of the new ones. */
-async function replaceItems(oldIds: string[], newIds: string[], run: string) {
-  const ids = { p_old_ids: oldIds, p_new_ids: newIds }
-  const request = () => supabase.rpc('replace_items', { ...ids, p_run: run }).throwOnError()
+/** Takes one request: if the connection fails, the catalog is as it was. */
+async function replaceItems(replacement: Replacement) {
+  const request = () => supabase.rpc('replace_items', replacement).throwOnError()
   await retryWithoutAnswer(request).catch((error) => {
     console.error('[ItemImport] The old items could not be replaced:', error)
     throw isCutOff(error) ? error : new Error('Could not clear existing items before import')
@@ -63,12 +65,13 @@ async function fillCatalog({ file, overwrite, onProgress }: ItemImport): Promise
     readDepartments(place),
     readItems(place),
   ])
-  const items = openItemBook(locationId, existingItems, overwrite)
+  const items = openItemBook(existingItems, overwrite ? rows.flatMap(({ item }) => item ?? []) : null)
 
   return holdCatalogRefreshes(async () => {
     const results = await storeRows(rows, { run, locationId, items, categories, departments }, onProgress)
-    if (items.replacedIds.length > 0 && results.success > 0) {
-      await replaceItems(items.replacedIds, items.storedIds, run)
+    if (overwrite && results.success > 0) {
+      const p_old_ids = items.listLeftOut(results.failedItems)
+      await replaceItems({ ...items.replacement, p_old_ids, p_run: run })
     }
     await readOwnChanges(userId, locationId).catch((error) =>
       console.warn('[ItemImport] The catalog could not be read afterwards:', error),

@@ -15,6 +15,21 @@ export interface UserAndLocation {
   locationId: string
 }
 
+/** Those of the location, the deactivated ones too. */
+export const readItems = ({ userId, locationId }: UserAndLocation) =>
+  readAll(() =>
+    supabase
+      .from('pos_items')
+      .select(
+        `id, name, description, price, barcode, track_stock, category_id, department_id, is_active,
+         category:pos_categories(name),
+         variations:pos_variations(id, name, price, barcode, stock_quantity, track_stock, is_default, is_active)`,
+      )
+      .match({ user_id: userId, location_id: locationId }),
+  )
+
+export type StoredItem = Awaited<ReturnType<typeof readItems>>[number]
+
 type Named = Pick<Category, 'id' | 'name'>
 
 export type NameBook = ReturnType<typeof openNameBook>

@@ -12,8 +12,8 @@ test.each<{ why: string; row: ImportRow; item: object }>([
       name: 'Soda',
       price: 500,
       description: undefined,
-      stock_quantity: 0,
-      track_stock: true,
+      stock_quantity: undefined,
+      track_stock: undefined,
       variations: [],
     },
   },
@@ -56,7 +56,7 @@ test.each<{ why: string; row: ImportRow; item: object }>([
   {
     why: 'a variation has its own flag',
     row: { variation_1_name: 'Cup', 'variation_1_track_stock (true/false)': 'no' },
-    item: { track_stock: true, variations: [{ track_stock: false }] },
+    item: { track_stock: undefined, variations: [{ track_stock: false }] },
   },
 ])('an item: $why', ({ row, item }) => {
   expect(mapRow({ ...soda, ...row }, 0, 'owner').item).toMatchObject({ user_id: 'owner', ...item })

@@ -32,6 +32,9 @@ const isFilled = (cell: ReadCell) => Boolean(cell) && !isEmpty(cell)
 const YES = 'true yes y 1 wahr ja vrai oui verdadero sí si verdadeiro sim vero sì waar ndiyo'.split(' ')
 const NO = 'false no n 0 falsch nein faux non falso não onwaar nee hapana'.split(' ')
 
+/** As much as the backend can store. */
+const MOST_STOCK = 2 ** 31 - 1
+
 const FAILED_FORMULA = /^(#{3,}|#[A-Z/\d]+[!?]|#N\/A|#NV|#ERROR|Err:\d+)$/
 
 export function learnStyle(rows: readonly ImportRow[], separator?: string): WrittenStyle {
@@ -64,6 +67,7 @@ function openRow(row: ImportRow, { amount, code }: WrittenStyle) {
       read(column, (cell) => {
         const stock = numberOf(cell)
         if (!Number.isInteger(stock)) throw new Error('is not a whole number')
+        if (stock > MOST_STOCK) throw new Error('is out of range')
         return Math.max(0, stock)
       }),
     codeIn: (column: string) => read(column, code),
@@ -72,7 +76,7 @@ function openRow(row: ImportRow, { amount, code }: WrittenStyle) {
         const word = textOf(cell)!.toLowerCase()
         if (!YES.includes(word) && !NO.includes(word)) throw new Error('is neither true nor false')
         return YES.includes(word)
-      }) ?? true,
+      }),
   }
 }
 
@@ -132,7 +136,7 @@ export function mapRowToItem(row: ImportRow, userId: string, style = learnStyle(
     description: textOf(row.item_description),
     price,
     barcode: codeIn('item_barcode'),
-    stock_quantity: stockIn('item_stock_quantity') ?? 0,
+    stock_quantity: stockIn('item_stock_quantity'),
     track_stock: tracksStockIn(`item_${TRACK_STOCK}`),
     categoryName: textOf(row.item_category),
     departmentName: textOf(row.item_department),

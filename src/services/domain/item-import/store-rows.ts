@@ -1,15 +1,11 @@
-import {
-  getEffectiveVariationTrackStock,
-  creationTimeOf,
-  type VariationInput,
-} from '@/services/domain/pos-service/variations'
+import { withSameFields } from '@/services/domain/pos-service/update-item'
 import { retryWithoutAnswer } from '@/services/domain/shared/backend-reads'
 import { supabase } from '@/services/platform/supabase'
 import type { Json } from '@/types/database'
 import { codeOf, isNoAnswer, reasonOf } from '@/utils/errors'
-import { uuidOf } from '@/utils/uuid-of'
 
 import { inBatches, type ItemBook } from './item-book'
+import { isWithoutStock, toChanges, toNewItem } from './item-rows'
 import type { NameBook } from './library'
 import type { ImportedItem, MappedRow, RowFailure } from './row-mapping'
 
@@ -41,12 +37,8 @@ interface Destination {
   departments: NameBook
 }
 
-interface NewItem {
-  id: string
-  item: ImportedItem
-  row: object
-  variations: object[]
-}
+type NewItem = ReturnType<typeof toNewItem> & { item: ImportedItem }
+type Changes = ReturnType<typeof toChanges>
 
 /** Nothing more can be stored: there is no connection, or another register has begun an import. */
 export const isCutOff = (error: unknown) => isNoAnswer(error) || codeOf(error) === '55006'
@@ -56,57 +48,14 @@ const EXISTS = Symbol('in the catalog')
 /** Why a row was refused; null when it is stored. */
 type Outcomes = Map<ImportedItem, string | typeof EXISTS | null>
 
-function variationsOf(item: ImportedItem) {
-  const { price, barcode, track_stock, variations } = item
-  const variationInputs: VariationInput[] =
-    variations.length > 0 ? variations : [{ name: 'Regular', price, barcode, is_default: true }]
-  return variationInputs.map((variation) => ({
-    name: variation.name,
-    price: variation.price,
-    barcode: variation.barcode ?? null,
-    stock_quantity: variation.stock_quantity ?? item.stock_quantity,
-    track_stock: getEffectiveVariationTrackStock(track_stock, variation.track_stock),
-    is_default: variation.is_default,
-  }))
-}
-
-const isWithoutStock = (item: ImportedItem) =>
-  variationsOf(item).every(({ track_stock, stock_quantity }) => track_stock && !stock_quantity)
-
-async function toNewItem(item: ImportedItem, id: string, destination: Destination): Promise<NewItem> {
-  const { locationId: location_id, items, categories, departments } = destination
-  const { categoryName, departmentName, variations: _, barcode = null, description = null, ...fields } = item
-  const variations = variationsOf(item)
-  const row = {
-    ...fields,
-    id,
-    location_id,
-    description,
-    // Items that replace others become active together, when all are there.
-    is_active: items.replacedIds.length === 0,
-    category_id: (await categories.idOf(categoryName)) ?? null,
-    department_id: (await departments.idOf(departmentName)) ?? null,
-    // Scanned, a variation's code picks that variation, and the item's own code asks which one.
-    barcode: variations.some((variation) => variation.barcode === barcode) ? null : barcode,
-  }
-  const rows = variations.map((variation, index) => ({
-    id: uuidOf(`${id}:${index}`),
-    item_id: id,
-    location_id,
-    user_id: item.user_id,
-    created_at: creationTimeOf(index),
-    ...variation,
-  }))
-  return { id, item, row, variations: rows }
-}
-
 /** All in one step or, when the backend refuses that, one by one. Throws when it is cut off. */
 async function send(added: readonly NewItem[], destination: Destination, outcomes: Outcomes): Promise<void> {
   const { run, items } = destination
   if (added.length === 0) return
   const rows = {
-    p_items: added.map(({ row }) => row) as Json[],
-    p_variations: added.flatMap(({ variations }) => variations) as Json[],
+    // Items that replace others become active together, when all are there.
+    p_items: withSameFields(added.map(({ row }) => ({ ...row, is_active: !items.isReplacing }))) as Json[],
+    p_variations: withSameFields(added.flatMap(({ variations }) => variations)) as Json[],
     p_run: run,
   }
   try {
@@ -117,31 +66,52 @@ async function send(added: readonly NewItem[], destination: Destination, outcome
     else for (const one of added) await send([one], destination, outcomes)
     return
   }
-  for (const { item, id } of added) {
-    items.noteStored(item, id)
+  for (const { item, row } of added) {
+    items.replacement.p_new_ids.push(row.id)
+    items.noteStored(item)
     outcomes.set(item, null)
   }
 }
 
 async function storeBatch(batch: readonly MappedRow[], destination: Destination, outcomes: Outcomes) {
-  const { items } = destination
+  const { locationId, items, categories, departments } = destination
+  const { p_new_ids, p_items, p_variations } = items.replacement
   const added: NewItem[] = []
+  const newVariations: Changes['newVariations'] = []
   for (const { item } of batch) {
     if (!item) continue
     try {
-      const entry = items.assignId(item)
-      if (!entry) outcomes.set(item, EXISTS)
-      else if (!entry.isStored) added.push(await toNewItem(item, entry.id, destination))
-      else {
-        items.noteStored(item, entry.id)
-        outcomes.set(item, null)
+      if (items.has(item)) {
+        outcomes.set(item, EXISTS)
+        continue
       }
+      const place = {
+        user_id: item.user_id,
+        location_id: locationId,
+        category_id: await categories.idOf(item.categoryName),
+        department_id: await departments.idOf(item.departmentName),
+      }
+      const stored = items.findStored(item)
+      if (!stored) {
+        added.push({ item, ...toNewItem(item, place) })
+        continue
+      }
+      const changes = toChanges(item, stored, place, items.givenCodes)
+      newVariations.push(...changes.newVariations)
+      p_items.push(...changes.items)
+      p_variations.push(...changes.variations)
+      if (!stored.is_active) p_new_ids.push(stored.id)
+      items.noteStored(item)
+      outcomes.set(item, null)
     } catch (error) {
       if (isCutOff(error)) throw error
       outcomes.set(item, reasonOf(error, 'Failed to create item'))
     }
   }
   await send(added, destination, outcomes)
+  if (newVariations.length > 0) {
+    await retryWithoutAnswer(() => supabase.from('pos_variations').upsert(newVariations).throwOnError())
+  }
 }
 
 /**
@@ -153,6 +123,7 @@ export async function storeRows(
   destination: Destination,
   onProgress?: (progress: ImportProgress) => void,
 ): Promise<ImportResults> {
+  const { items, categories, departments } = destination
   const total = rows.length
   const outcomes: Outcomes = new Map()
   let cutOff: string | null = null
@@ -160,7 +131,7 @@ export async function storeRows(
   for (const batch of inBatches(rows)) {
     onProgress?.({ done, total })
     await storeBatch(batch, destination, outcomes).catch((error) => {
-      if (destination.items.replacedIds.length > 0) throw error
+      if (items.isReplacing) throw error
       cutOff = reasonOf(error)
     })
     if (cutOff) break
@@ -181,8 +152,8 @@ export async function storeRows(
     total,
     failedItems,
     existingItems: listThoseThat(EXISTS).map(({ name }) => name),
-    withoutStock: stored.filter(isWithoutStock).length,
-    categoriesCreated: destination.categories.countCreated(),
-    departmentsCreated: destination.departments.countCreated(),
+    withoutStock: stored.filter((item) => isWithoutStock(item, items.findStored(item))).length,
+    categoriesCreated: categories.countCreated(),
+    departmentsCreated: departments.countCreated(),
   }
 }

@@ -45,11 +45,10 @@ function findVariationChanges({ loaded, changed }: NonNullable<ItemEdit['variati
 }
 
 /** All new rows of one request have the same columns: what one of them lacks is empty. */
-export function withSameFields(entries: VariationEntry[]): VariationEntry[] {
-  const fields = new Set(entries.flatMap(Object.keys)) as Set<keyof VariationEntry>
+export function withSameFields<Entry extends object>(entries: Entry[]): Entry[] {
+  const fields = new Set(entries.flatMap(Object.keys)) as Set<keyof Entry>
   return entries.map(
-    (entry) =>
-      Object.fromEntries([...fields].map((field) => [field, entry[field] ?? null])) as VariationEntry,
+    (entry) => Object.fromEntries([...fields].map((field) => [field, entry[field] ?? null])) as Entry,
   )
 }
 
