@@ -89,8 +89,10 @@ test.each([
     advice: 'The sale is not recorded: charge it again.\n\n',
   },
   { whose: 'and no more while another phone is asked', isOtherAsked: true, advice: '' },
+  { whose: 'a part of it', isOtherAsked: false, isSplit: true, advice: 'This part is still due.\n\n' },
 ])('a refusal that comes when its sheet is gone tells whose sale it was, $whose', async (row) => {
   const cartItems = [{ id: 'a', name: 'Chapati', quantity: 1, saleId: 'lunch' } as CartLine]
+  if (row.isSplit) useSplitPaymentStore.getState().startEqual(3000, 2, { cartItems })
   const { rerender } = await renderScreen(<MobileMoneyModal amount={1500} cartItems={cartItems} />)
   await initiate('0712345678')
   await waitFor(() => expect(gateway.sent('status')).not.toEqual([]))
@@ -103,6 +105,7 @@ test.each([
     title: '1 × Chapati: Payment Error',
     message: `Result 1032\n\n${row.advice}It was KES\u00a01,500.00 by Airtel Kenya (****5678) for "1 × Chapati".`,
   })
+  useSplitPaymentStore.getState().reset()
 })
 
 test('a customer of another network is asked there, and a late refusal of the first network is told', async () => {

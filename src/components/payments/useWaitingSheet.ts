@@ -3,7 +3,8 @@ import { use, useEffect, useRef, useState } from 'react'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { noticeOf, type PhoneSale, STILL_DUE } from '@/services/app/checkout/phone-requests/stored-requests'
 import type { Till, WaitingSheet } from '@/services/app/checkout/phone-requests/paid-request'
-import { listOpenRequests } from '@/services/app/checkout/phone-requests/sale-id'
+import { findSaleId, listOpenRequests } from '@/services/app/checkout/phone-requests/sale-id'
+import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
 import { showToast } from '@/services/domain/app-functions'
 import { nameSale } from '@/services/domain/cart/whose-payment'
 import { showAlert } from '@/services/platform/device/alert'
@@ -62,7 +63,9 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
       const mayStillPay = open.some((request) => request.sale.phone === sale.phone)
       // While another phone is asked, charging it again would take the money twice.
       const isDue = !isMounted.current && open.length === 0
-      const next = mayStillPay ? MAY_STILL_PAY : isDue ? `\n\n${STILL_DUE}` : ''
+      // Charging a split sale again would take its paid parts twice.
+      const advice = findSplitOfSale(findSaleId(sale.cartItems)) ? 'This part is still due.' : STILL_DUE
+      const next = mayStillPay ? MAY_STILL_PAY : isDue ? `\n\n${advice}` : ''
       const title = 'Payment Error'
       const message = reason + next
       // Whoever has left may be serving the next customer.

@@ -14,6 +14,8 @@ import { findLatestTicket } from '@/services/domain/ticket-service/lists'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
+import { syncService } from '@/services/sync/sync-run'
+import { useAuthStore } from '@/store/useAuthStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
@@ -24,11 +26,13 @@ import { reconnect, silence, stock } from '@test/stocked-cart'
 import { until } from '@test/until'
 
 import { authorizeAddItems, saveAsTicket, updateTicket } from './cart-tickets'
+import { followPartPayments } from './checkout/part-paid'
 import { findHandOver, saveHandOver } from './checkout/stored-hand-over'
 import type { PaymentSuccessParams } from './checkout/payment-success-params'
 import { createRecording } from './checkout/recording'
 import { findSaleId } from './checkout/phone-requests/sale-id'
 import { findSplitOfSale } from './checkout/split-of-sale'
+import { clearAllCachedDataOnSignOut, takeOverRegister } from './session/sign-out'
 import { authorizeTicketAction, TicketActionOverrideRequiredError } from './ticket-action-guard'
 
 let shop: Shop
@@ -416,6 +420,17 @@ describe('paying', () => {
     expect(await saveAsTicket(cart, table)).not.toBeNull()
   })
 
+  test('guests who have paid a part may move to another table, and pay the rest there', async () => {
+    const id = await saveAndRecall()
+    useSplitPaymentStore.getState().startEqual(2000, 2, { cartItems: sale().items })
+    await pay({ pending: 'split' })
+    expect([await updateTicket(cart, { name: 'Garden' }), told()]).toMatchObject([{ ticket: { id } }, []])
+    const { ticket_name, items } = (await ticketService.findTicket(id))!
+    expect(ticket_name).toBe('Garden')
+    const { ctx, results } = findSplitOfSale(id)!
+    expect([results.length, haveTicketItemsChanged(ctx!.cartItems!, items)]).toEqual([1, false])
+  })
+
   test.each(networks)('$network: a deposit follows its order onto the ticket', async ({ cut }) => {
     useSplitPaymentStore.getState().startByAmount(2000, 500, { cartItems: sale().items })
     await pay({ pending: 'split' })
@@ -432,6 +447,23 @@ describe('paying', () => {
     await syncPendingOfflinePayments(shop.userId)
     expect(await completed(id)).toMatchObject({ total_amount: 2000 })
     expect(await shop.read('payments')).toMatchObject([{ amount: 2000, payment_status: 'completed' }])
+  })
+
+  test('a ticket tells the other registers of its deposit also when this one signs out', async () => {
+    const stop = followPartPayments()
+    const id = await saveAndRecall()
+    useSplitPaymentStore.getState().startByAmount(2000, 500, { cartItems: sale().items })
+    await pay({ pending: 'split' })
+    const readPart = async () => (await readBackendTicket(id)).part_paid
+    await until(async () => (await readPart()) === 500)
+
+    useAuthStore.getState().setUser(null)
+    await clearAllCachedDataOnSignOut(queryClient)
+    await takeOverRegister(shop.userId, queryClient)
+    // Signed in at another location, it does not take up this one's deposits.
+    await syncService.syncDataForUser(shop.userId)
+    stop()
+    expect(await readPart()).toBe(500)
   })
 
   test('a deposit stays with an order that the backend refuses to save', async () => {

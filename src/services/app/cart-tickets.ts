@@ -28,6 +28,7 @@ import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 import type { CartLine, TicketLineSnapshot } from '@/types/cart'
 import type { TicketAnswer, TicketBundle, TicketSaveInput, TicketWithItems } from '@/types/ticket'
 import { messageOf, reasonOf } from '@/utils/errors'
+import { toCents } from '@/utils/money'
 
 import { takePaidOff } from './checkout/end-sale'
 import { findSaleId } from './checkout/phone-requests/sale-id'
@@ -254,8 +255,12 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
   if (!user) return refuse('Error', 'You must be logged in to update tickets.')
   if (!id) return refuse('Error', 'No ticket is currently loaded to update.')
   if (sale.items.length === 0) return refuse('Cannot Update', 'Cart is empty.')
-  // Its split payment would leave added lines unpaid.
-  if (findSplitOfSale(id)?.results.length) {
+  // Its split payment would leave added lines unpaid. But its guests may move to another table.
+  const isOtherBill =
+    ticketService.haveTicketItemsChanged(sale.originalTicketSnapshot, sale.items) ||
+    toCents(sale.discountAmount) !== toCents(sale.originalTicketFields?.discount_amount ?? 0) ||
+    sale.selectedCustomer?.id !== (sale.originalTicketFields?.customer_id ?? undefined)
+  if (isOtherBill && findSplitOfSale(id)?.results.length) {
     const message = 'Part of this ticket has been paid. Press Charge to finish its split payment first.'
     return refuse('Cannot Update', message)
   }

@@ -13,7 +13,7 @@ import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/
 import { findHandOver } from '@/services/app/checkout/stored-hand-over'
 import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
-import { queryRecords } from '@/services/platform/database/records'
+import { insertRecord, queryRecords } from '@/services/platform/database/records'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { appEvents } from '@/services/platform/events'
@@ -381,9 +381,12 @@ test('what an earlier run has taken is read before its split asks for more', () 
   expect(screen.getByText('$30.00')).toBeVisible()
 })
 
-test('a sale that was paid in part comes back when the next customer has gone', () => {
+test('a sale that was paid in part comes back when the next customer has gone', async () => {
+  const [customerId, owner] = [randomUUID(), randomUUID()]
+  updateCurrentUserId(owner)
+  await insertRecord('customers', { id: customerId, user_id: owner, first_name: 'Neema' })
   const { sale, change } = openCart()
-  startByAmount(36, 10, { amount: 36, cartItems: sale().items })
+  startByAmount(36, 10, { amount: 36, cartItems: sale().items, customerId })
   commitCurrentPart(cash)
   change((cart) => cart.clearCart())
   press('Unfinished sale: $26.00 due')
@@ -393,6 +396,9 @@ test('a sale that was paid in part comes back when the next customer has gone', 
   act(() => alert.mock.lastCall![2]!.find(({ text }) => text === 'Continue')!.onPress!())
   expect(screen.getByText('Final part')).toBeVisible()
   expect(screen.getByText('$26.00')).toBeVisible()
+  // From there it may be sent as a ticket.
+  expect(sale()).toMatchObject({ items: [{ name: 'soup', quantity: 3 }], total: 36 })
+  expect(await screen.findByText('Neema')).toBeVisible()
 })
 
 test('of several customers who paid in part, whoever comes back first pays the rest', () => {

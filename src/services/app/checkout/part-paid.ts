@@ -3,6 +3,7 @@ import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { appEvents } from '@/services/platform/events'
 import { mayBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
+import { useAuthStore } from '@/store/useAuthStore'
 import {
   listSplits,
   paidAmountOf,
@@ -50,6 +51,8 @@ const sendAmounts = () =>
 export function followPartPayments(): () => void {
   const stops = [
     useSplitPaymentStore.subscribe((now, earlier) => {
+      // A sign-out only takes deposits out of the memory: their tickets go on telling of them.
+      if (!useAuthStore.getState().user) return
       const [splits, before] = [listSplits(now), listSplits(earlier)]
       for (const id of new Set([...splits, ...before].flatMap((split) => ticketOf(split) ?? []))) {
         const paid = paidFor(splits, id)

@@ -96,7 +96,7 @@ const saleOf = ({ id, items, ...ticket }: TicketToLoad): TicketSale => ({
 })
 
 /** Only the id when the record cannot be read: without it, the next update would take the customer off the ticket. */
-const findAttachedCustomer = async (id: string): Promise<AttachedCustomer> =>
+export const findAttachedCustomer = async (id: string): Promise<AttachedCustomer> =>
   (await getRecordById<CartCustomer>('customers', id)) ?? { id }
 
 /** A customer that this device does not have is shown with the name and contacts on the ticket. */
