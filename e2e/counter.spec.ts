@@ -250,6 +250,31 @@ test('a tap goes through what the register says of the last item', async ({ page
   await expect(button(page, 'Charge TZS 1,500.00')).toBeVisible()
 })
 
+test('a notice in the middle of the screen takes no tap, not even while it fades', async ({ page }) => {
+  await openCounter(page)
+  await tapItem(page, 'Bread')
+  await openCart(page)
+  await tapButton(page, /^Bread x1/)
+  // Looks at each frame, from before the notice until it is gone.
+  const takesTaps = page.evaluate(async () => {
+    const frame = () => new Promise(requestAnimationFrame)
+    const find = () =>
+      [...document.querySelectorAll('*')].findLast(
+        (part) => part.textContent === 'Scanned. It is added when this is closed.',
+      )
+    while (!find()) await frame()
+    let isHit = false
+    for (let notice = find(); notice; notice = find()) {
+      const { x, y, width, height } = notice.getBoundingClientRect()
+      isHit ||= notice.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+      await frame()
+    }
+    return isHit
+  })
+  await scan(page, soda.barcode)
+  expect(await takesTaps).toBe(false)
+})
+
 test("a ticket's name that is typed at once is in its field", async ({ page }) => {
   const { openRegister, read } = await openStockedShop(page, [soda], 'Restaurant')
   await openRegister()

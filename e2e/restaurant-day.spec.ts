@@ -278,7 +278,7 @@ test('a restaurant’s first day, from sign-up to the books', async ({ page }) =
         'COGS,12000',
         'Complimentary,0',
         'Sales count,3',
-        `Average sale,${37_000 / 3}`,
+        'Average sale,12333.33',
       ],
       'Sales by Payment Method': ['Cash,21800', 'CRDB,14780', 'online,6000'],
       'Items Sold': ['Samosa,4,8000', 'Pilau,3,26000', 'Juice,1,3000'],

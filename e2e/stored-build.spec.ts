@@ -100,3 +100,20 @@ test('a stored build that a power cut has damaged is whole again after a start w
   await expect(page).toHaveTitle('first here')
   await browser.close()
 })
+
+test('a start that brings nothing new leaves the stored page alone: a power cut takes what was just written', async ({
+  page,
+}) => {
+  const server = await serve('first', 'here')
+  await page.goto(`http://127.0.0.1:${server.port}/`)
+  await expect.poll(() => listScripts(page)).toEqual(['first.js'])
+  await page.evaluate(async () => {
+    const cache = await caches.open((await caches.keys())[0]!)
+    const text = await (await cache.match('/'))!.text()
+    await cache.put('/', new Response(text, { headers: { written: 'once' } }))
+  })
+  await page.reload()
+  await expect(page).toHaveTitle('first here')
+  expect(await page.evaluate(async () => (await caches.match('/'))!.headers.get('written'))).toBe('once')
+  await server.stop()
+})

@@ -53,7 +53,12 @@ async function findPage(event) {
   // A newer build's worker stores its page, together with its scripts.
   const scripts = [...text.matchAll(/<script src="([^"]+)"/g)]
   if (scripts.every(([, name]) => BUILD.files.includes(name))) {
-    await cache.put(PAGE, fresh.clone()).catch(console.warn)
+    // What is written anew is on the disk half a minute later. Until then a power cut would take the only page.
+    const kept = await cache
+      .match(PAGE)
+      .then((page) => page?.text())
+      .catch(() => null)
+    if (kept !== text) await cache.put(PAGE, fresh.clone()).catch(console.warn)
     event.waitUntil(keepBuild())
   }
   return fresh

@@ -4,6 +4,7 @@ import type { ReportSheet } from '@/types/report'
 import type { Sheet } from '@/types/workbook'
 
 import { type Cell, writeCsv } from './csv'
+import { roundToCents } from './money'
 
 /** Without it, a spreadsheet does not read the file as UTF-8. */
 const BYTE_ORDER_MARK = '\ufeff'
@@ -23,9 +24,23 @@ function escapeCsvValue(cell: Cell | Date): Cell {
 export const rowsToCsv = (rows: ReportSheet['rows']): string =>
   writeCsv(rows.map((row) => row.map(escapeCsvValue)))
 
+/** Counts stand in columns or lines of their own. All other numbers are money. */
+const isCount = ({ rows, counts = [] }: ReportSheet, line: number, column: number): boolean =>
+  [rows[0]?.[column], rows[line]?.[0]].some((title) => counts.includes(String(title)))
+
 /** A whole CSV file: each section under its name, with an empty line between two. */
 export const sheetsToCsv = (sheets: readonly ReportSheet[]): string =>
-  BYTE_ORDER_MARK + sheets.map(({ name, rows }) => rowsToCsv([[name], ...rows])).join('\r\n\r\n')
+  BYTE_ORDER_MARK +
+  sheets
+    .map((sheet) => {
+      const rows = sheet.rows.map((row, line) =>
+        row.map((cell, column) =>
+          typeof cell === 'number' && !isCount(sheet, line, column) ? roundToCents(cell) : cell,
+        ),
+      )
+      return rowsToCsv([[sheet.name], ...rows])
+    })
+    .join('\r\n\r\n')
 
 function sanitizeSheetName(name: string, taken: Set<string>): string {
   const spaced = name.replace(/[\\/?*[\]:\s]+/g, ' ').trim()
@@ -43,13 +58,9 @@ function sanitizeSheetName(name: string, taken: Set<string>): string {
 export function toWorksheets(sheets: readonly ReportSheet[]): Sheet[] {
   if (sheets.length === 0) return [{ name: 'Report', rows: [] }]
   const taken = new Set<string>()
-  return sheets.map(({ name, rows, counts = [] }, index) => {
-    const isCount = (line: number, column: number) =>
-      [rows[0]?.[column], rows[line]?.[0]].some((title) => counts.includes(String(title)))
-    return {
-      name: sanitizeSheetName(name || `Sheet ${index + 1}`, taken),
-      rows,
-      formatOf: (line, column) => (isCount(line, column) ? 'count' : 'amount'),
-    }
-  })
+  return sheets.map((sheet, index) => ({
+    name: sanitizeSheetName(sheet.name || `Sheet ${index + 1}`, taken),
+    rows: sheet.rows,
+    formatOf: (line, column) => (isCount(sheet, line, column) ? 'count' : 'amount'),
+  }))
 }

@@ -126,7 +126,7 @@ test('when the success screen cannot be opened, receipt and ticket are printed f
   await screen.findByText('Ticket sent to printer')
   expect(printer.jobs).toEqual([
     expect.stringMatching(/OLIVE KITCHEN - MARKET STREET.*Soda.*2,000/s),
-    expect.stringMatching(/#\d{8}\n.*Ticket REZ\d{3}.*2 x Soda.*Lime.*no ice/s),
+    expect.stringMatching(/#(\d{8})\n.*Ticket \1.*2 x Soda.*Lime.*no ice/s),
   ])
   await printer.switchOff()
   await press('No receipt')

@@ -63,7 +63,7 @@ export function useCashPrinting(sale: PaidInCash) {
     const meta = {
       ticketId: findTicketIdOf(cartItems) ?? reference,
       ticketCode: receiptNumberOf(reference),
-      ticketName: `Ticket ${reference.slice(0, 6)}`,
+      ticketName: `Ticket ${receiptNumberOf(reference)}`,
       teamMemberName: business?.username || undefined,
     }
     const result = await KitchenAutoPrinter.printWholeOrder(cartItems, meta)

@@ -23,6 +23,8 @@ const UPDATED = 'Ticket "Juma" has been updated successfully'
 const SENT = `${UPDATED} and new items sent to kitchen printers.`
 const ONLY_SOME = ' This register prints only for the departments chosen in its ticket settings.'
 const NO_PRINTER = ' This register has no kitchen printer.'
+const SWITCH_ON =
+  ' To print it, switch on "Auto-print received tickets" at the register that has the kitchen printer.'
 
 test.each([
   {
@@ -45,8 +47,13 @@ test.each([
   },
   { why: 'a till prints for the phone', known: { ...phone, others: ALL_TICKETS }, notice: `${UPDATED}.` },
   {
-    why: 'no till prints for it',
+    why: 'a till prints only its own tickets',
     known: { ...phone, others: OWN_TICKETS },
+    notice: `${UPDATED}.${SWITCH_ON}`,
+  },
+  {
+    why: 'no till prints for the kitchen',
+    known: { ...phone, others: NOTHING },
     notice: `${UPDATED}.${NO_PRINTER}`,
   },
   { why: 'a till may print for it', known: phone, notice: `${UPDATED}.` },

@@ -49,7 +49,9 @@ export function describeStoredTicket(known: StoredTicketFacts): { notice: string
   if (slip && leavesOut)
     notice += ' This register prints only for the departments chosen in its ticket settings.'
   else if (slip === 'failed' && !hasPrinter && !reachesKitchen)
-    notice += ' This register has no kitchen printer.'
+    notice += others?.printsTickets
+      ? ' To print it, switch on "Auto-print received tickets" at the register that has the kitchen printer.'
+      : ' This register has no kitchen printer.'
 
   const hasSlips = others ? others.printsTickets : slip !== null || here.printsTickets
   // A register that prints received tickets also checks its own, and tells the changes itself.

@@ -69,7 +69,7 @@ export async function printKitchenTicket(
     ticketId: handedOver.ticketId || handedOver.saleId || ticketId,
     // Whoever ordered at the counter is called by the receipt's number.
     ticketCode: handedOver.ticketCode ?? (handedOver.ticketId ? undefined : receiptNumberOf(ticketId)),
-    ticketName: handedOver.ticketName || `Ticket ${split ? receiptNumberOf(split) : ticketId.slice(0, 6)}`,
+    ticketName: handedOver.ticketName || `Ticket ${receiptNumberOf(ticketId)}`,
     teamMemberName: (await resolvePaymentServerName(sale?.payment ?? null)) || undefined,
   }
   return KitchenAutoPrinter.printWholeOrder(lines, meta, repeats)

@@ -73,6 +73,12 @@ test('a workbook shows amounts, counts and times as such, in columns that are wi
   expect(amounts!.wch).toBeGreaterThanOrEqual('1,031.90'.length)
 })
 
+test('a text file has amounts in whole cents, and counts as they are', async () => {
+  const report = figures({ topItems: [{ name: 'Rice', amount: 580.8900000000001, count: 1.125 }] })
+  await shareReport(report, 'sales', 'csv')
+  expect(lastSharedFile().content).toMatch(/\r\nRice,580\.89,1\.125$/)
+})
+
 test('a customer named like a formula is text in both formats, and his amount a number', async () => {
   const report = figures({ topCustomers: [{ name: '=1+1', amount: -12.5 }] })
   await shareReport(report, 'sales', 'csv')

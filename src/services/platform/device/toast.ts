@@ -39,6 +39,7 @@ export function openToast(
       marginHorizontal: 0,
       alignSelf: 'center',
       backgroundColor,
+      pointerEvents: 'none', // in a browser, it fades out outside its untouchable place
     },
     styles: {
       toastContent: { gap: 0 },
