@@ -449,6 +449,32 @@ describe('paying', () => {
     expect(await shop.read('payments')).toMatchObject([{ amount: 2000, payment_status: 'completed' }])
   })
 
+  /** A new ticket sets out when the register has given up telling of its deposit. */
+  function overtakeSaves() {
+    const { fetch } = globalThis
+    let answered = 0
+    jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
+      if (String(address).endsWith('/save_ticket_with_items')) await until(async () => answered === 2)
+      const answer = await fetch(address, request)
+      if (request?.method === 'PATCH') answered++
+      return answer
+    })
+  }
+
+  test.each([
+    { network: 'without a network', cut: goOffline, restore: reconnect },
+    { network: 'over a slow line', cut: overtakeSaves, restore: () => undefined },
+  ])('$network, a ticket brings its deposit to the other registers', async ({ cut, restore }) => {
+    const stop = followPartPayments()
+    useSplitPaymentStore.getState().startByAmount(2000, 500, { cartItems: sale().items })
+    await pay({ pending: 'split' })
+    cut()
+    const { id } = (await saveAsTicket(cart, table))!.ticket
+    await restore()
+    await until(async () => (await shop.read('saved_orders', { id, part_paid: 500 })).length > 0)
+    stop()
+  })
+
   test('a ticket tells the other registers of its deposit also when this one signs out', async () => {
     const stop = followPartPayments()
     const id = await saveAndRecall()

@@ -129,6 +129,8 @@ export interface AppEvents extends RecoveryEvents {
   TAXES_CHANGED: undefined
   /** A ticket was saved on this device and waits to be sent. */
   ticket_sync_requested: { delayMs: number }
+  /** The backend has heard of the tickets that were changed on this device, unless it has refused them. */
+  tickets_sent: undefined
   BARCODE_SCANNED_EVENT: BarcodeScan
   /** The scanner closes by itself. */
   BARCODE_SCANNER_CLOSED_EVENT: { fromScreen?: string; target?: string }

@@ -60,8 +60,8 @@ export function followPartPayments(): () => void {
       }
       void sendAmounts()
     }),
-    // What was taken without a network
-    appEvents.on('pos_pending_sync_complete', () => void sendAmounts()),
+    // What was taken without a network, or for a ticket that was still on its way
+    appEvents.on('tickets_sent', () => void sendAmounts()),
   ]
   return () => stops.forEach((stop) => stop())
 }

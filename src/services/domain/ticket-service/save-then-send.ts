@@ -1,5 +1,6 @@
 import { noAnswer } from '@/services/platform/backend-fetch'
 import { writeTransaction } from '@/services/platform/database/transaction'
+import { appEvents } from '@/services/platform/events'
 import { isRefusal } from '@/services/platform/sending'
 import type { TicketBundle } from '@/types/ticket'
 import { withTimeLimit } from '@/utils/time'
@@ -50,6 +51,7 @@ export async function saveThenSend<Saved, Answer>(
         await cacheBundles(tx, bundlesOf?.(answer) ?? [])
         await endChange(tx, changeId, ticketIds)
       })
+      appEvents.emit('tickets_sent')
       return answer
     } catch (error) {
       if (isRefusal(error) && !isLate) throw error

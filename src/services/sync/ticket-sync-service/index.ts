@@ -96,6 +96,7 @@ export class TicketSyncService {
     result.ticketsSynced += replayed
     result.itemsSynced += items
     if (replayed > 0) refreshTickets()
+    appEvents.emit('tickets_sent')
     tellNotices(notices)
     if (isUnfinished) this.retryLater()
     await syncPendingTicketActionEvents()
