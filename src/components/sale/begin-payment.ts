@@ -2,6 +2,7 @@ import { describeAsked, listOpenRequests } from '@/services/app/checkout/phone-r
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
 import { linesBeyond } from '@/services/domain/cart/cart-line'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
+import { listAddedQuantities } from '@/services/domain/ticket-service/line-comparison'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { showAlert } from '@/services/platform/device/alert'
 import { formatMoney } from '@/store/format-currency'
@@ -35,31 +36,38 @@ export function findSplitFor({ id, items, amount }: Sale): SplitPayment | undefi
   return haveTicketItemsChanged(split.ctx?.cartItems ?? [], items) ? undefined : split
 }
 
+/** What the split leaves out, since it goes on as it was begun. */
+function describeRest({ ctx }: SplitPayment, { items, inCart = [] }: Pick<Sale, 'items' | 'inCart'>): string {
+  const charged = ctx?.cartItems ?? []
+  const added = linesBeyond(inCart, charged)
+  // By a merge, or at another register
+  const onTicket = listAddedQuantities([...charged, ...added], items)
+  const tell = (lines: readonly TicketLineInput[], where: string) =>
+    lines.length > 0 ? `\n\nIf you continue, what was added since (${listOf(lines)}) ${where}.` : ''
+  return tell(onTicket, 'goes on a new ticket') + tell(added, 'stays in the cart, to be charged after that')
+}
+
 /**
  * Asks whether an unfinished split goes on. If it is dropped, `afterDrop` runs once the cashier has read what to give
- * back. The split goes on as it was begun: what is in the cart beyond it is left there.
+ * back.
  */
 export function askToFinish(
   split: SplitPayment,
   goOn: () => void,
   afterDrop?: () => void,
-  inCart: readonly CartLine[] = [],
+  sale: Pick<Sale, 'items' | 'inCart'> = { items: [] },
 ): void {
   const { checkoutSessionId: splitId, ctx } = split
   const taken = paidAmountOf(split)
   const goods = listOf(ctx?.cartItems ?? [])
-  const added = listOf(linesBeyond(inCart, ctx?.cartItems ?? []))
-  const chargedLater =
-    added &&
-    `\n\nIf you continue, what was added since (${added}) stays in the cart, to be charged after that.`
-  const sale = findTicketIdOf(ctx?.cartItems) ? 'this ticket' : goods || 'an earlier sale'
+  const paidFor = findTicketIdOf(ctx?.cartItems) ? 'this ticket' : goods || 'an earlier sale'
   const asked = describeAsked(listOpenRequests(ctx?.cartItems ?? []).filter(({ part }) => part))
   const stillAsked = asked && `\n\n${asked} If the sale is dropped, this is to be given back too.`
   /** A phone may pay the rest while the question is open. */
   const unlessPaid = (step: () => void) => () => findSplit(splitId) && step()
   showAlert(
     'Split payment in progress',
-    `${formatMoney(taken)} has been taken for ${sale}, which is not finished: ${formatMoney(split.totalAmount - taken)} is still due. Continue with that sale, or drop it? When dropped, this money stands among the transactions as "Unfinished".${chargedLater}${stillAsked}`,
+    `${formatMoney(taken)} has been taken for ${paidFor}, which is not finished: ${formatMoney(split.totalAmount - taken)} is still due. Continue with that sale, or drop it? When dropped, this money stands among the transactions as "Unfinished".${describeRest(split, sale)}${stillAsked}`,
     [
       { text: 'Cancel', style: 'cancel' },
       {
@@ -100,6 +108,6 @@ export function beginPayment({ sale, begin, collect }: Payment): void {
     return goOn()
   }
   setAside()
-  if (split && split.results.length > 0) askToFinish(split, goOn, begin, sale.inCart)
+  if (split && split.results.length > 0) askToFinish(split, goOn, begin, sale)
   else begin()
 }

@@ -24,6 +24,7 @@ import { supabase } from '@/services/platform/supabase'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import * as tableService from '@/services/domain/table-service/tables'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 
 import { BackgroundOrderReceiver } from '@/components/tickets/BackgroundOrderReceiver'
@@ -613,6 +614,25 @@ describe('a ticket that another register has changed since the cart took it up',
     await press(/^Charge .*300/)
     await screen.findByText('Split amount')
     expect([alerts(), toasts()]).toEqual([[], [`Another register has changed "Window": ${told}`]])
+  })
+
+  test('says where everything goes that the rest of a split payment does not pay', async () => {
+    const { cart, order, addRound } = await takeUpChanged()
+    act(() => {
+      const split = useSplitPaymentStore.getState()
+      split.startByAmount(300, 100, { cartItems: cart.getState().items })
+      split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
+    })
+    await addRound()
+    await act(() => cart.getState().recallOrder(cart.getState().currentTicketId!))
+    order()
+    await press(/^Charge/)
+    await answerAlert('Same customer')
+    const { message } = await answerAlert('Continue')
+    expect(message).toContain('(1 × Unknown Item) goes on a new ticket.')
+    expect(message).toContain('(1 × Pilau) stays in the cart, to be charged after that.')
+    await screen.findByText('Final part')
+    act(() => useSplitPaymentStore.getState().reset())
   })
 
   test('asks what to charge if the ticket was changed here too, and says what has changed and what is due', async () => {

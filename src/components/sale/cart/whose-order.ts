@@ -8,10 +8,11 @@ import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
 import { showAlert } from '@/services/platform/device/alert'
 import { formatMoney } from '@/store/format-currency'
 import { paidAmountOf } from '@/store/useSplitPaymentStore'
-import type { CartLine, PaymentContext } from '@/types/cart'
+import type { PaymentContext } from '@/types/cart'
+import type { TicketLineInput } from '@/types/ticket'
 
-export const listOf = (lines: readonly CartLine[]) =>
-  lines.map(({ quantity, name }) => `${quantity} × ${name}`).join(', ')
+export const listOf = (lines: readonly Pick<TicketLineInput, 'quantity' | 'name' | 'item_name'>[]) =>
+  lines.map(({ quantity, name, item_name }) => `${quantity} × ${name ?? item_name}`).join(', ')
 
 /** Without a table, the name says who sits where. */
 function isElsewhere(sale: POSCart, { name, tableId }: TicketRequest): boolean {

@@ -16,6 +16,7 @@ import { followPartPayments } from '@/services/app/checkout/part-paid'
 import { getPendingAddItemsAuthorization } from '@/services/app/ticket-action-guard'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
+import { toCartLine } from '@/services/domain/cart/ticket-lines'
 import { ticketService } from '@/services/domain/ticket-service'
 import { supabase } from '@/services/platform/supabase'
 import { syncService } from '@/services/sync/sync-run'
@@ -209,6 +210,28 @@ describe('completing', () => {
     await press('Complete Ticket')
     await screen.findByText('Final part')
     screen.getByText(/6,000/)
+  })
+
+  test('what a merge has added to a ticket that is paid in part is named before the rest is taken', async () => {
+    const { id } = await openWindow({}, {})
+    act(() => {
+      const split = useSplitPaymentStore.getState()
+      const cartItems = useTicketStore.getState().selectedTicketForDetail!.items!.map(toCartLine)
+      split.startByAmount(10_000, 4000, { cartItems: cartItems.map((line) => ({ ...line, ticketId: id })) })
+      split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
+    })
+    await press('Merge')
+    await press(/^Door/, 'radio')
+    await pressOnTop('Merge')
+    await answerAlert('Merge')
+    await screen.findByText('4x')
+    await press('Complete Ticket')
+    expect(await answerAlert('Continue')).toMatchObject({
+      message: expect.stringMatching(
+        /6,000.* is still due.*\n\nIf you continue, what was added since \(2 × Pilau \(Large\)\) goes on a new ticket\.$/s,
+      ),
+    })
+    await screen.findByText('Final part')
   })
 
   test('what another register has changed since the ticket was shown is told with the sum, and nobody is asked', async () => {
