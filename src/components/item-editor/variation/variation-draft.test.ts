@@ -5,6 +5,7 @@ import { randomUUID } from 'node:crypto'
 import { anItemEdit, aVariation } from '@test/catalog'
 import { goOffline } from '@test/owner-session'
 import { signInToShop } from '@test/shop'
+import { until } from '@test/until'
 
 import { toStockAdjustment } from '@/components/stock/stock-adjustment'
 import { findLocalItem } from '@/services/domain/pos-service/items'
@@ -118,8 +119,9 @@ describe.each(['online', 'offline'])('%s, while another register sells 2 of ten'
       await syncAndCatchUp(userId)
     }
 
+    // The goods are sent on their own.
     const right = { stock_quantity: stock, price: 600 }
-    expect(await shop.read('pos_variations')).toMatchObject([right])
+    await until(async () => (await shop.read('pos_variations', right)).length > 0)
     expect(await readRow()).toMatchObject(right)
   })
 })
