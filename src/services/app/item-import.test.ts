@@ -207,6 +207,14 @@ test('nothing is stored twice, and each barcode finds its item', async () => {
   expect(await namesByCode()).toEqual(allDrinks)
 })
 
+test('a list without categories adds only what is new, and can replace the prices afterwards', async () => {
+  await run(csv('Tea,1,Drinks', 'Bread,2,Food'))
+  const list = csv('Tea,3', 'bread,4', 'Water,5')
+  expect(await run(list)).toMatchObject({ success: 1, existingItems: ['Tea', 'bread'] })
+  expect(await run(list, { overwrite: true })).toMatchObject({ success: 3, failed: 0 })
+  expect(await namesIn('pos_items')).toEqual(['Tea', 'Water', 'bread'])
+})
+
 test('an item with the barcode of another one is missing afterwards, and is not called an existing one', async () => {
   await run('item_name,item_price,item_barcode\nSoda,1,4006381333931')
   const file = ['Milk,2,4006381333931', 'Soda,1,4006381333931', 'Bread,3,96385074', 'Buns,3,96385074']
@@ -363,9 +371,11 @@ describe('goods that a price list replaces', () => {
     {
       why: 'names no sizes: all that cost the same get the price, others stay as they are',
       before: ['Pizza/Large 8 - 4', 'Pizza/Small 5 - 3', 'Shirt/M 9 M1 2', 'Shirt/S 9 S1 1'],
-      list: ['item_name,item_price', 'Pizza,6', 'Shirt,10'],
+      list: ['item_name,item_price', 'Pizza,6', 'Shirt,10', 'Tea,free'],
       after: ['Pizza/Large 8 - 4', 'Pizza/Small 5 - 3', 'Shirt/M 10 M1 2', 'Shirt/S 10 S1 1'],
-      told: { failedItems: [{ name: 'Pizza', reason: 'The file does not name its variations' }] },
+      told: {
+        failedItems: [{ name: 'Tea' }, { name: 'Pizza', reason: 'The file does not name its variations' }],
+      },
     },
     {
       why: 'has a row that cannot be read, or be told from another: its items stay as they are',

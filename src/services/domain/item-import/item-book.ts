@@ -31,7 +31,11 @@ export function openItemBook(items: readonly StoredItem[], replacing: readonly I
   const active = items.filter(({ is_active }) => is_active)
   const matches = matchItems(replacing ?? [], items)
   const identities = openIdentities()
-  if (!replacing) active.forEach((item) => identities.add(identityOfStored(item)))
+  for (const item of replacing ? [] : active) {
+    identities.add(identityOfStored(item))
+    // A row that names no category means it too.
+    identities.add({ ...identityOfStored(item), category: '' })
+  }
   return {
     isReplacing: replacing !== null,
     /** What changes in one step, when all new items are stored. */

@@ -13,7 +13,7 @@ export interface ImportResults {
   success: number
   failed: number
   total: number
-  /** In the order of the file. */
+  /** First the rows that cannot be read, since the summary shows only some. */
   failedItems: RowFailure[]
   /** Those that the catalog has already: neither a success nor a failure. */
   existingItems: string[]
@@ -138,11 +138,12 @@ export async function storeRows(
     done += batch.length
   }
   onProgress?.({ done: total, total })
-  const failedItems = rows.flatMap(({ item, failure }) => {
-    if (failure) return failure
+  const refused = rows.flatMap(({ item }) => {
+    if (!item) return []
     const reason = outcomes.has(item) ? outcomes.get(item) : cutOff
     return typeof reason === 'string' ? { name: item.name, reason } : []
   })
+  const failedItems = [...rows.flatMap(({ failure }) => failure ?? []), ...refused]
   const listThoseThat = (outcome: typeof EXISTS | null) =>
     [...outcomes].flatMap(([item, own]) => (own === outcome ? item : []))
   const stored = listThoseThat(null)
