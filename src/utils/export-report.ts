@@ -5,6 +5,7 @@ import type { Sheet } from '@/types/workbook'
 
 import { type Cell, writeCsv } from './csv'
 import { roundToCents } from './money'
+import { withoutNoise } from './numbers'
 
 /** Without it, a spreadsheet does not read the file as UTF-8. */
 const BYTE_ORDER_MARK = '\ufeff'
@@ -34,9 +35,10 @@ export const sheetsToCsv = (sheets: readonly ReportSheet[]): string =>
   sheets
     .map((sheet) => {
       const rows = sheet.rows.map((row, line) =>
-        row.map((cell, column) =>
-          typeof cell === 'number' && !isCount(sheet, line, column) ? roundToCents(cell) : cell,
-        ),
+        row.map((cell, column) => {
+          if (typeof cell !== 'number') return cell
+          return isCount(sheet, line, column) ? withoutNoise(cell) : roundToCents(cell)
+        }),
       )
       return rowsToCsv([[sheet.name], ...rows])
     })

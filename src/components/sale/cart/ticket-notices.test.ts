@@ -24,7 +24,7 @@ const SENT = `${UPDATED} and new items sent to kitchen printers.`
 const ONLY_SOME = ' This register prints only for the departments chosen in its ticket settings.'
 const NO_PRINTER = ' This register has no kitchen printer.'
 const SWITCH_ON =
-  ' To print it, switch on "Auto-print received tickets" at the register that has the kitchen printer.'
+  ' To print it, the register with the kitchen printer must be running, with "Auto-print received tickets" switched on.'
 
 test.each([
   {
@@ -47,7 +47,7 @@ test.each([
   },
   { why: 'a till prints for the phone', known: { ...phone, others: ALL_TICKETS }, notice: `${UPDATED}.` },
   {
-    why: 'a till prints only its own tickets',
+    why: 'a till prints only its own tickets, or is switched off',
     known: { ...phone, others: OWN_TICKETS },
     notice: `${UPDATED}.${SWITCH_ON}`,
   },

@@ -50,7 +50,7 @@ export function describeStoredTicket(known: StoredTicketFacts): { notice: string
     notice += ' This register prints only for the departments chosen in its ticket settings.'
   else if (slip === 'failed' && !hasPrinter && !reachesKitchen)
     notice += others?.printsTickets
-      ? ' To print it, switch on "Auto-print received tickets" at the register that has the kitchen printer.'
+      ? ' To print it, the register with the kitchen printer must be running, with "Auto-print received tickets" switched on.'
       : ' This register has no kitchen printer.'
 
   const hasSlips = others ? others.printsTickets : slip !== null || here.printsTickets

@@ -73,10 +73,13 @@ test('a workbook shows amounts, counts and times as such, in columns that are wi
   expect(amounts!.wch).toBeGreaterThanOrEqual('1,031.90'.length)
 })
 
-test('a text file has amounts in whole cents, and counts as they are', async () => {
-  const report = figures({ topItems: [{ name: 'Rice', amount: 580.8900000000001, count: 1.125 }] })
-  await shareReport(report, 'sales', 'csv')
-  expect(lastSharedFile().content).toMatch(/\r\nRice,580\.89,1\.125$/)
+test('a text file has amounts in whole cents, and what was weighed as it was', async () => {
+  const topItems = [
+    { name: 'Rice', amount: 580.8900000000001, count: 1.125 },
+    { name: 'Salt', amount: 3, count: 0.1 + 0.2 },
+  ]
+  await shareReport(figures({ topItems }), 'sales', 'csv')
+  expect(lastSharedFile().content).toMatch(/\r\nRice,580\.89,1\.125\r\nSalt,3,0\.3$/)
 })
 
 test('a customer named like a formula is text in both formats, and his amount a number', async () => {
