@@ -65,7 +65,8 @@ async function fillCatalog({ file, overwrite, onProgress }: ItemImport): Promise
     readDepartments(place),
     readItems(place),
   ])
-  const items = openItemBook(existingItems, overwrite ? rows.flatMap(({ item }) => item ?? []) : null)
+  const given = rows.flatMap(({ item }) => item ?? [])
+  const items = openItemBook(existingItems, given, overwrite)
 
   return holdCatalogRefreshes(async () => {
     const results = await storeRows(rows, { run, locationId, items, categories, departments }, onProgress)

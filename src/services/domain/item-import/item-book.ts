@@ -26,32 +26,32 @@ export function inBatches(rows: readonly MappedRow[]): MappedRow[][] {
 
 export type ItemBook = ReturnType<typeof openItemBook>
 
-/** What an import knows of the catalog. `replacing` are the rows of a file that replaces it. */
-export function openItemBook(items: readonly StoredItem[], replacing: readonly ImportedItem[] | null) {
+/** What an import knows of the catalog, which its rows replace or add to. */
+export function openItemBook(
+  items: readonly StoredItem[],
+  rows: readonly ImportedItem[],
+  isReplacing: boolean,
+) {
   const active = items.filter(({ is_active }) => is_active)
-  const matches = matchItems(replacing ?? [], items)
+  const matches = matchItems(rows, isReplacing ? items : active, isReplacing)
   const identities = openIdentities()
-  for (const item of replacing ? [] : active) {
-    identities.add(identityOfStored(item))
-    // A row that names no category means it too.
-    identities.add({ ...identityOfStored(item), category: '' })
-  }
+  if (!isReplacing) active.forEach((item) => identities.add(identityOfStored(item)))
   return {
-    isReplacing: replacing !== null,
+    isReplacing,
     /** What changes in one step, when all new items are stored. */
     replacement: { p_new_ids: [] as string[], p_items: [] as Json[], p_variations: [] as Json[] },
-    /** All barcodes of a file that replaces the catalog. */
-    givenCodes: new Set(replacing?.flatMap((item) => identityOf(item).codes)),
+    /** All barcodes of the file. */
+    givenCodes: new Set(rows.flatMap((item) => identityOf(item).codes)),
     /** The stored item that the row changes, if there is one. */
     findStored: (item: ImportedItem): StoredItem | undefined => matches.get(item) ?? undefined,
     /** Whether an earlier row, or the catalog, has the item. Throws for one that cannot be told from another. */
     has(item: ImportedItem): boolean {
       const other = identities.findOtherOwner(identityOf(item))
       if (other) throw new Error(`Same barcode as ${other.label}`)
-      if (matches.get(item) === null) throw new Error('Several items have this name')
-      return !matches.has(item) && identities.has(identityOf(item))
+      if (isReplacing && matches.get(item) === null) throw new Error('Several items have this name')
+      return matches.has(item) ? !isReplacing : identities.has(identityOf(item))
     },
-    noteStored: (item: ImportedItem) => identities.add(identityOf(item)),
+    note: (item: ImportedItem) => identities.add(identityOf(item)),
     /** The active ones that the file neither has nor fails to import. */
     listLeftOut(failed: readonly RowFailure[]): string[] {
       const staying = new Set<unknown>([...matches.values(), ...failed.map(({ name }) => keyOf(name))])

@@ -10,9 +10,14 @@ const canBeSame = (one: Identity, other: Identity) =>
 
 /**
  * Each row means the stored item of its name. Where several have that, their barcodes tell which, or else their
- * categories; null where nothing does. If none of its name is sold, one that was comes back.
+ * categories; null where nothing does. If none of its name is sold, one that was comes back. With `mayChangeCode`, the
+ * only one of a name may get another barcode or category.
  */
-export function matchItems(rows: readonly ImportedItem[], items: readonly StoredItem[]) {
+export function matchItems(
+  rows: readonly ImportedItem[],
+  items: readonly StoredItem[],
+  mayChangeCode: boolean,
+) {
   const byName = new Map<string, { named: Set<ImportedItem>; sold: Set<StoredItem>; off: Set<StoredItem> }>()
   for (const row of rows) {
     const group = byName.get(keyOf(row.name)) ?? { named: new Set(), sold: new Set(), off: new Set() }
@@ -25,7 +30,7 @@ export function matchItems(rows: readonly ImportedItem[], items: readonly Stored
   for (const { named, sold, off } of byName.values()) {
     const isSold = sold.size > 0
     const stored = isSold ? sold : off
-    const isOnly = named.size === 1 && stored.size === 1
+    const isOnly = mayChangeCode && named.size === 1 && stored.size === 1
     for (const isSame of [haveSameCode, canBeSame, () => isOnly]) {
       for (const row of named) {
         const [item, other] = [...stored].filter((one) => isSame(identityOf(row), identityOfStored(one)))

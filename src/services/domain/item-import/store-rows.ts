@@ -68,7 +68,7 @@ async function send(added: readonly NewItem[], destination: Destination, outcome
   }
   for (const { item, row } of added) {
     items.replacement.p_new_ids.push(row.id)
-    items.noteStored(item)
+    items.note(item)
     outcomes.set(item, null)
   }
 }
@@ -82,6 +82,7 @@ async function storeBatch(batch: readonly MappedRow[], destination: Destination,
     if (!item) continue
     try {
       if (items.has(item)) {
+        items.note(item)
         outcomes.set(item, EXISTS)
         continue
       }
@@ -101,7 +102,7 @@ async function storeBatch(batch: readonly MappedRow[], destination: Destination,
       p_items.push(...changes.items)
       p_variations.push(...changes.variations)
       if (!stored.is_active) p_new_ids.push(stored.id)
-      items.noteStored(item)
+      items.note(item)
       outcomes.set(item, null)
     } catch (error) {
       if (isCutOff(error)) throw error
