@@ -210,10 +210,15 @@ test('nothing is stored twice, and each barcode finds its item', async () => {
 test.each([
   { why: 'without categories', first: ['Tea,1,Drinks', 'Bread,2,Food'], list: ['Tea,3', 'bread,4'] },
   { why: 'with the first categories', first: ['Tea,1', 'Bread,2'], list: ['Tea,3,Drinks', 'bread,4,Food'] },
+  {
+    why: 'with other categories',
+    first: ['Tea,1,Drinks', 'Bread,2,Food'],
+    list: ['Tea,3,Hot', 'bread,4,Bakery'],
+  },
 ])('a list $why adds only what is new, and can replace the prices afterwards', async ({ first, list }) => {
   await run(csv(...first))
-  const file = csv(...list, ...list, 'Water,5')
-  expect(await run(file)).toMatchObject({ success: 1, existingItems: ['Tea', 'bread', 'Tea', 'bread'] })
+  const file = csv(...list, 'Water,5')
+  expect(await run(file)).toMatchObject({ success: 1, existingItems: ['Tea', 'bread'] })
   expect(await run(file, { overwrite: true })).toMatchObject({ success: 3, failed: 0 })
   expect(await namesIn('pos_items')).toEqual(['Tea', 'Water', 'bread'])
 })

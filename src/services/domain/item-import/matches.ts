@@ -4,19 +4,20 @@ import type { ImportedItem } from './row-mapping'
 
 const haveSameCode = (one: Identity, other: Identity) => one.codes.some((code) => other.codes.includes(code))
 
+const bothHaveCodes = (one: Identity, other: Identity) => one.codes.length > 0 && other.codes.length > 0
+
 const canBeSame = (one: Identity, other: Identity) =>
-  !(one.codes.length && other.codes.length) &&
-  (!one.category || !other.category || one.category === other.category)
+  !bothHaveCodes(one, other) && (!one.category || !other.category || one.category === other.category)
 
 /**
  * Each row means the stored item of its name. Where several have that, their barcodes tell which, or else their
- * categories; null where nothing does. If none of its name is sold, one that was comes back. With `mayChangeCode`, the
- * only one of a name may get another barcode or category.
+ * categories; null where nothing does. If none of its name is sold, one that was comes back. The only one of a name may
+ * have got another category, and in a file that replaces the catalog also another barcode.
  */
 export function matchItems(
   rows: readonly ImportedItem[],
   items: readonly StoredItem[],
-  mayChangeCode: boolean,
+  isReplacing: boolean,
 ) {
   const byName = new Map<string, { named: Set<ImportedItem>; sold: Set<StoredItem>; off: Set<StoredItem> }>()
   for (const row of rows) {
@@ -30,8 +31,10 @@ export function matchItems(
   for (const { named, sold, off } of byName.values()) {
     const isSold = sold.size > 0
     const stored = isSold ? sold : off
-    const isOnly = mayChangeCode && named.size === 1 && stored.size === 1
-    for (const isSame of [haveSameCode, canBeSame, () => isOnly]) {
+    const areOnly = named.size === 1 && stored.size === 1
+    const hasMoved = (one: Identity, other: Identity) =>
+      areOnly && (isReplacing || !bothHaveCodes(one, other))
+    for (const isSame of [haveSameCode, canBeSame, hasMoved]) {
       for (const row of named) {
         const [item, other] = [...stored].filter((one) => isSame(identityOf(row), identityOfStored(one)))
         if (!item || (other && !isSold)) continue
