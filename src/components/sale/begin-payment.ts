@@ -1,6 +1,7 @@
 import { describeAsked, listOpenRequests } from '@/services/app/checkout/phone-requests/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
 import { linesBeyond } from '@/services/domain/cart/cart-line'
+import { loadedLinesOf } from '@/services/domain/cart/ticket-lines'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { listAddedQuantities } from '@/services/domain/ticket-service/line-comparison'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
@@ -37,14 +38,16 @@ export function findSplitFor({ id, items, amount }: Sale): SplitPayment | undefi
 }
 
 /** What the split leaves out, since it goes on as it was begun. */
-function describeRest({ ctx }: SplitPayment, { items, inCart = [] }: Pick<Sale, 'items' | 'inCart'>): string {
+function describeRest({ ctx }: SplitPayment, { items, inCart }: Pick<Sale, 'items' | 'inCart'>): string {
   const charged = ctx?.cartItems ?? []
-  const added = linesBeyond(inCart, charged)
+  const added = linesBeyond(inCart ?? [], charged)
+  const loaded = loadedLinesOf(charged)
+  const onTicket = inCart?.flatMap(({ name, ticketLine }) => (ticketLine ? { ...ticketLine, name } : []))
   // By a merge, or at another register
-  const onTicket = listAddedQuantities([...charged, ...added], items)
+  const addedThere = loaded.length > 0 ? listAddedQuantities(loaded, onTicket ?? items) : []
   const tell = (lines: readonly TicketLineInput[], where: string) =>
     lines.length > 0 ? `\n\nIf you continue, what was added since (${listOf(lines)}) ${where}.` : ''
-  return tell(onTicket, 'goes on a new ticket') + tell(added, 'stays in the cart, to be charged after that')
+  return tell(addedThere, 'goes on a new ticket') + tell(added, 'stays in the cart, to be charged after that')
 }
 
 /**

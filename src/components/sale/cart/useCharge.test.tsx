@@ -22,7 +22,7 @@ import { useAuthStore } from '@/store/useAuthStore'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { listSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
-import type { CartCustomer, PaymentContext } from '@/types/cart'
+import type { CartCustomer, CartLineModifier, PaymentContext } from '@/types/cart'
 
 import { anItem, aVariation } from '@test/catalog'
 import { aMember, aRole } from '@test/team'
@@ -333,4 +333,15 @@ describe('of a sale that is paid in part', () => {
     expect(cart.collected[2]).toMatchObject({ amount: 150, cartItems: cart.items() })
     expect(listSplits()).toEqual([])
   })
+})
+
+test('of a sale without a ticket, nothing is said to go on one', () => {
+  const { change, items, collected, charge } = openCart()
+  charge()
+  useSplitPaymentStore.getState().startByAmount(100, 30, collected[0]!)
+  useSplitPaymentStore.getState().commitCurrentPart(cash)
+  const milk = { option_id: 'milk', name: 'Milk', type: 'addon', price: 5, quantity: 1 } as CartLineModifier
+  change((cart) => cart.updateItemModifiers(items()[0]!.id, [milk]))
+  charge()
+  expect(alert.mock.lastCall![1]).toMatch(/ is still due\. [^\n]*$/)
 })

@@ -139,6 +139,10 @@ export const ticketLineIdOf = (
   { id, entryId, ticketLine }: Pick<CartLine, 'id' | 'entryId'> & { ticketLine?: { id?: string } },
 ): string => ticketLine?.id ?? uuidOf(`${ticketId}:${entryId ?? id}`)
 
+/** What the register knew of the ticket. A sale closes nothing else: what came later goes on a new ticket. */
+export const loadedLinesOf = (lines: readonly CartLine[]): TicketLineSnapshot[] =>
+  lines.flatMap(({ ticketLine, takenOff = [] }) => [ticketLine ?? [], takenOff].flat())
+
 /**
  * What a sale closes of its ticket. Undefined when the lines do not tell what was loaded: the whole ticket is then
  * closed.
@@ -148,7 +152,7 @@ export function paidLinesOf(
   lines: readonly CartLine[],
   locationId: string | null,
 ): PaidLines | undefined {
-  const loaded = lines.flatMap(({ ticketLine, takenOff = [] }) => [ticketLine ?? [], takenOff].flat())
+  const loaded = loadedLinesOf(lines)
   if (loaded.length === 0) return undefined
   const items = lines.map((line) => ({
     ...line,
