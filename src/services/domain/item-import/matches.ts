@@ -19,13 +19,22 @@ export function matchItems(
   items: readonly StoredItem[],
   isReplacing: boolean,
 ) {
-  const byName = new Map<string, { named: Set<ImportedItem>; sold: Set<StoredItem>; off: Set<StoredItem> }>()
+  const openGroup = () => ({
+    named: new Map<ImportedItem, Identity>(),
+    sold: new Map<StoredItem, Identity>(),
+    off: new Map<StoredItem, Identity>(),
+  })
+  const byName = new Map<string, ReturnType<typeof openGroup>>()
   for (const row of rows) {
-    const group = byName.get(keyOf(row.name)) ?? { named: new Set(), sold: new Set(), off: new Set() }
-    byName.set(keyOf(row.name), group)
-    group.named.add(row)
+    const identity = identityOf(row)
+    const group = byName.get(identity.name) ?? openGroup()
+    byName.set(identity.name, group)
+    group.named.set(row, identity)
   }
-  for (const item of items) byName.get(keyOf(item.name))?.[item.is_active ? 'sold' : 'off'].add(item)
+  for (const item of items) {
+    const identity = identityOfStored(item)
+    byName.get(identity.name)?.[item.is_active ? 'sold' : 'off'].set(item, identity)
+  }
 
   const matches = new Map<ImportedItem, StoredItem | null>()
   for (const { named, sold, off } of byName.values()) {
@@ -35,9 +44,10 @@ export function matchItems(
     const hasMoved = (one: Identity, other: Identity) =>
       areOnly && (isReplacing || !bothHaveCodes(one, other))
     for (const isSame of [haveSameCode, canBeSame, hasMoved]) {
-      for (const row of named) {
-        const [item, other] = [...stored].filter((one) => isSame(identityOf(row), identityOfStored(one)))
-        if (!item || (other && !isSold)) continue
+      for (const [row, identity] of named) {
+        const [match, other] = [...stored].filter(([, one]) => isSame(identity, one))
+        if (!match || (other && !isSold)) continue
+        const [item] = match
         matches.set(row, other ? null : item)
         named.delete(row)
         if (!other) stored.delete(item)
