@@ -322,6 +322,7 @@ describe('the import', () => {
     await pressImport()
     expect(await activeItems()).toBe(2)
     await answerAlert('Overwrite')
+    await screen.findByText('2 items are no longer for sale: the file does not have them.')
     await press('Done')
     await expectListed('New')
   })

@@ -60,6 +60,7 @@ test.each(['csv', 'xlsx'] as const)('the template imports as %s', async (format)
     withoutStock: 0,
     categoriesCreated: 1,
     departmentsCreated: 1,
+    notes: [],
   })
 
   const [[category], [department]] = [
@@ -356,6 +357,15 @@ describe('goods that a price list replaces', () => {
     expect(await shop.read('pos_variations', { item_id })).toMatchObject([{ price: 5, stock_quantity: 20 }])
   })
 
+  test('have sizes that come back at the price of the list, and not at that of then', async () => {
+    const columns =
+      'item_name,item_price,variation_1_name,variation_1_price,variation_2_name,variation_2_price'
+    for (const sizes of ['9,Small,5,Large,6', '9,Small,5,Huge,8', '9,Small,,Large,'])
+      await run(`${columns}\nPizza,${sizes}`, { overwrite: true })
+    const sold = await shop.read('pos_variations', { is_active: true })
+    expect(sold.map(({ name, price }) => `${name} ${price}`).sort()).toEqual(['Large 9', 'Small 5'])
+  })
+
   test('have the stock of the list, also when a sale from before it is heard of later', async () => {
     const item_id = await add('pos_items', { name: 'Tea' })
     const id = await add('pos_variations', { item_id, stock_quantity: 30 })
@@ -397,6 +407,65 @@ describe('goods that a price list replaces', () => {
       list: ['item_name,item_price,item_barcode,item_stock_quantity', 'Cola,1,,', 'Tea,1,C1,9'],
       after: ['Cola/Regular 1 - 7', 'Tea/Regular 1 C1 9'],
     },
+    {
+      why: 'lacks some: they are counted, as are columns that mean nothing',
+      before: ['Cola/Regular 1 - 7', 'Salt/Regular 1 - 2', 'Tea/Regular 1 - 4'],
+      list: ['item_name,item_price,EAN,Qty', 'Tea,2,4006381333931,5'],
+      after: ['Tea/Regular 2 - 4'],
+      told: {
+        notes: ['Columns not read: EAN, Qty', '2 items are no longer for sale: the file does not have them.'],
+      },
+    },
+    {
+      why: 'has a row that may mean any item: all that it lacks stay',
+      before: ['Cola/Regular 1 - 7', 'Tea/Regular 1 - 4'],
+      list: ['item_name,item_price', 'Tea,2', 'Cola,1,500'],
+      after: ['Cola/Regular 1 - 7', 'Tea/Regular 2 - 4'],
+      told: { failed: 1, notes: [expect.stringContaining('still for sale')] },
+    },
+    {
+      why: 'has a row twice: the first counts, also where it is refused',
+      before: ['Cola/Regular 1 C1 7', 'Pizza/Large 8 - 4', 'Pizza/Small 5 - 3', 'Tea/Regular 1 T1 4'],
+      list: [
+        'item_name,item_price,item_barcode',
+        'Tea,2,T2',
+        'Tea,3,T2',
+        'Pizza,6,C1',
+        'Pizza,6,C1',
+        'Cola,2,',
+      ],
+      after: ['Cola/Regular 2 C1 7', 'Pizza/Large 8 - 4', 'Pizza/Small 5 - 3', 'Tea/Regular 2 T2 4'],
+      told: { success: 2, failed: 2, existingItems: ['Tea'] },
+    },
+    {
+      why: 'has loose and packed goods of one name, which a barcode tells apart',
+      before: ['Eggs/Regular 90 E1 7'],
+      list: ['item_name,item_price,item_barcode', 'Eggs,5,', 'Eggs,95,E1'],
+      after: ['Eggs/Regular 5 - 0', 'Eggs/Regular 95 E1 7'],
+    },
+    {
+      why: 'names sizes without their prices: they keep different ones',
+      before: ['Pizza/Large 8 - 4', 'Pizza/Small 5 - 3', 'Shirt/M 9 - 2', 'Shirt/S 9 - 1'],
+      list: [
+        'item_name,item_price,variation_1_name,variation_1_stock_quantity,variation_2_name,variation_3_name',
+        'Pizza,6,Small ,7,Large,Huge',
+        'Shirt,10,S,,M,',
+      ],
+      after: [
+        'Pizza/Huge 6 - 0',
+        'Pizza/Large 8 - 4',
+        'Pizza/Small 5 - 7',
+        'Shirt/M 10 - 2',
+        'Shirt/S 10 - 1',
+      ],
+    },
+    {
+      why: 'gives sizes by number only: those with names stay',
+      before: ['Pizza/Large 8 - 4', 'Pizza/Small 5 - 3', 'Tea/Regular 1 - 4'],
+      list: ['item_name,item_price,variation_1_price,variation_2_price', 'Pizza,6,6,9', 'Tea,2,,'],
+      after: ['Pizza/Large 8 - 4', 'Pizza/Small 5 - 3', 'Tea/Regular 2 - 4'],
+      told: { failedItems: [{ name: 'Pizza', reason: 'The file does not name its variations' }] },
+    },
   ])('a list $why', async ({ before, list, after, told = {} }) => {
     const ids = new Map<string, string>()
     for (const line of before) {
@@ -429,13 +498,30 @@ describe('goods that a price list replaces', () => {
       B1: await idOf('B1'),
       Bar: await idOf(null, 'Bar'),
       Shop: await idOf(null, 'Shop'),
+      none: await idOf(null),
     }
-    const lines = ['Juice,4,,Shop', 'Juice,3,,Bar', 'Juice,2,B1,', 'Juice,1,A1,', 'Juice,5,C1,']
+    const lines = [
+      'Juice,4,,Shop',
+      'Juice,3,,Bar',
+      'Juice,2,B1,',
+      'Juice,1,A1,',
+      'Juice,5,C1,',
+      'Juice,6,D1,',
+    ]
     await run(['item_name,item_price,item_barcode,item_category', ...lines].join('\n'), { overwrite: true })
     const sold = await shop.read('pos_items', { is_active: true })
     const priceOf = (id: string) => sold.find((item) => item.id === id)?.price
-    expect(Object.values(ids).map(priceOf)).toEqual([1, 2, 3, 4])
-    expect(sold).toHaveLength(5)
+    expect(Object.values(ids).map(priceOf)).toEqual([1, 2, 3, 4, 5])
+    expect(sold).toHaveLength(6)
+  })
+
+  test('that come back leave others the barcodes that these have got meanwhile', async () => {
+    const lists = [['Coca Cola,1,C1'], ['Coke,1,C1'], ['Coca Cola,1,', 'Coke,1,']]
+    for (const list of lists) {
+      await run(['item_name,item_price,item_barcode', ...list].join('\n'), { overwrite: true })
+    }
+    expect(await namesIn('pos_items')).toEqual(['Coca Cola', 'Coke'])
+    expect(await shop.read('pos_variations', { barcode: 'C1' })).toHaveLength(1)
   })
 })
 

@@ -15,6 +15,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import type { PickedFile } from '@/types/files'
 import { isNoAnswer } from '@/utils/errors'
+import { numberFormat } from '@/utils/number-format'
 
 import { holdCatalogRefreshes, readOwnChanges } from './catalog-catch-up'
 
@@ -54,11 +55,18 @@ async function replaceItems(replacement: Replacement) {
   })
 }
 
+const STILL_SOLD = 'Items that are not in the file are still for sale, because some rows could not be read.'
+
+const describeLeftOut = (count: number) =>
+  count === 1
+    ? '1 item is no longer for sale: the file does not have it.'
+    : `${numberFormat().format(count)} items are no longer for sale: the file does not have them.`
+
 async function fillCatalog({ file, overwrite, onProgress }: ItemImport): Promise<ImportResults> {
   // All that can stop the import comes before its first change.
   const place = await findPlace()
   const { userId, locationId } = place
-  const rows = await readImportFile(file, userId)
+  const { rows, unreadColumns } = await readImportFile(file, userId)
   const run = await begin(locationId)
   const [categories, departments, existingItems] = await Promise.all([
     readCategories(place),
@@ -70,9 +78,13 @@ async function fillCatalog({ file, overwrite, onProgress }: ItemImport): Promise
 
   return holdCatalogRefreshes(async () => {
     const results = await storeRows(rows, { run, locationId, items, categories, departments }, onProgress)
+    if (unreadColumns.length > 0) results.notes.push(`Columns not read: ${unreadColumns.join(', ')}`)
     if (overwrite && results.success > 0) {
-      const p_old_ids = items.listLeftOut(results.failedItems)
-      await replaceItems({ ...items.replacement, p_old_ids, p_run: run })
+      const leftOut = items.listLeftOut(results.failedItems)
+      // Each of them may be what the row means.
+      const areKept = results.failedItems.some(({ isUnread }) => isUnread)
+      await replaceItems({ ...items.replacement, p_old_ids: areKept ? [] : leftOut, p_run: run })
+      if (leftOut.length > 0) results.notes.push(areKept ? STILL_SOLD : describeLeftOut(leftOut.length))
     }
     await readOwnChanges(userId, locationId).catch((error) =>
       console.warn('[ItemImport] The catalog could not be read afterwards:', error),

@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { DialogCard } from '@/components/ui/DialogCard'
 import { Label, type Tone } from '@/components/ui/Label'
 import { Column, Row } from '@/components/ui/layout'
+import { Notice } from '@/components/ui/Notice'
 import { ProgressBar } from '@/components/ui/ProgressBar'
 import { Section } from '@/components/ui/screen/Section'
 import { SPACE } from '@/constants/layout'
@@ -43,6 +44,9 @@ export function ImportSummary({ results, onDone }: { results: ImportResults; onD
         {isAllNew && <SuccessRate percent={Math.round((success * 100) / total)} />}
         <Created count={results.categoriesCreated} one="category" many="categories" />
         <Created count={results.departmentsCreated} one="department" many="departments" />
+        {results.notes.map((text) => (
+          <Notice key={text} tone="warning" text={text} />
+        ))}
         {withoutStock > 0 && <MissingStock count={withoutStock} />}
         <Rows title="Failed Items" more="more failed items" rows={failedItems} />
         <Rows

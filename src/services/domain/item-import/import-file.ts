@@ -71,7 +71,7 @@ function findShift({ cells, isTorn }: Line, columns: string[], width: number, se
 }
 
 /** Every row of the file as an item or a failure. Throws, in words for the user, unless one of them is an item. */
-export async function readImportFile(file: PickedFile, userId: string): Promise<MappedRow[]> {
+export async function readImportFile(file: PickedFile, userId: string) {
   const { lines: allLines, separator } = await readTable(file)
   const [header, ...lines] = allLines
   if (!header || lines.length === 0) throw new Error('The selected file contains no item rows.')
@@ -99,12 +99,14 @@ export async function readImportFile(file: PickedFile, userId: string): Promise<
   await forEachInSlices(rows, (row, index) => {
     const shift = shifts[index]
     mapped.push(
-      shift ? { failure: { name: rowName(index), reason: shift } } : mapRow(row, index, userId, style),
+      shift
+        ? { failure: { name: rowName(index), reason: shift, isUnread: true } }
+        : mapRow(row, index, userId, style),
     )
   })
   const first = mapped[0]?.failure
   if (first && !mapped.some(({ item }) => item)) {
     throw new Error(`No row of the selected file can be imported.\n${first.name}: ${first.reason}`)
   }
-  return mapped
+  return { rows: mapped, unreadColumns: columns.filter((column) => column && !isTemplateColumn(column)) }
 }

@@ -52,7 +52,7 @@ export function toChanges(
   item: ImportedItem,
   stored: StoredItem,
   place: Place,
-  givenCodes: ReadonlySet<string>,
+  takenCodes: ReadonlySet<string>,
 ) {
   const matches = matchVariations(item, stored)
   const given = new Map(matches.map(([cells, variation]) => [variation, { ...cells, is_active: true }]))
@@ -63,7 +63,7 @@ export function toChanges(
     row: Record<string, Json> & { barcode: string | null },
     cells: { barcode?: string },
   ): Json[] {
-    const barcode = cells.barcode ?? (givenCodes.has(formatBarcode(row.barcode)) ? '' : undefined)
+    const barcode = cells.barcode ?? (takenCodes.has(formatBarcode(row.barcode)) ? '' : undefined)
     const changed = Object.entries({ ...cells, barcode }).filter(
       ([column, cell]) => cell !== undefined && cell !== (row[column] ?? ''),
     )

@@ -6,6 +6,7 @@ import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
 import type { Category } from '@/types/catalog'
 import { isNoAnswer } from '@/utils/errors'
+import { tidyName } from '@/utils/tidy-name'
 
 // Asks the backend alone, and throws when that fails. The catalog's usual functions would go on with this device's
 // copies and outbox, and an item on the backend cannot refer to a category that waits in the outbox.
@@ -22,7 +23,7 @@ export const readItems = ({ userId, locationId }: UserAndLocation) =>
       .from('pos_items')
       .select(
         `id, name, description, price, barcode, track_stock, category_id, department_id, is_active,
-         category:pos_categories(name),
+         category:pos_categories(name, is_active),
          variations:pos_variations(id, name, price, barcode, stock_quantity, track_stock, is_default, is_active)`,
       )
       .match({ user_id: userId, location_id: locationId }),
@@ -34,7 +35,7 @@ type Named = Pick<Category, 'id' | 'name'>
 
 export type NameBook = ReturnType<typeof openNameBook>
 
-export const keyOf = (name: string) => name.trim().toLowerCase()
+export const keyOf = (name: string) => tidyName(name).toLowerCase()
 
 /** Returns the id for a name, and creates what is missing. If several have the name, the last one counts. */
 function openNameBook(existing: readonly Named[], create: (row: Named) => PromiseLike<unknown>) {

@@ -23,7 +23,7 @@ test.each<{ why: string; row: ImportRow; item: object }>([
     item: { price: 300, variations: [{ name: 'Variation 2', price: 300, is_default: true }] },
   },
   {
-    why: 'a variation counts by its name, its barcode or a price of 0, and takes the price that it lacks',
+    why: 'a variation counts by its name, its barcode or a price of 0',
     row: {
       variation_1_name: 'Small',
       variation_1_price: '',
@@ -33,9 +33,9 @@ test.each<{ why: string; row: ImportRow; item: object }>([
     },
     item: {
       variations: [
-        { name: 'Small', price: 5, stock_quantity: undefined },
+        { name: 'Small', price: undefined, stock_quantity: undefined },
         { price: 0, stock_quantity: 0, is_default: false },
-        { price: 5, barcode: 'L1' },
+        { price: undefined, barcode: 'L1' },
       ],
     },
   },
@@ -66,6 +66,7 @@ test.each<[ImportRow, string, string]>([
   [{ item_name: '' }, 'Row 5', 'Missing item name'],
   [{ item_name: '  ' }, 'Row 5', 'Missing item name'],
   [{ item_name: new Date(0) }, 'Row 5', 'item_name is a date'],
+  [{ item_name: '#REF!' }, 'Row 5', 'item_name is a failed formula: #REF!'],
   [{ item_price: '' }, 'Soda', 'Missing price'],
   [{ item_price: '', variation_1_name: 'Small', variation_2_price: 3 }, 'Soda', 'Missing variation_1_price'],
   [{ item_price: 'free' }, 'Soda', 'item_price is not a number: free'],
@@ -77,11 +78,16 @@ test.each<[ImportRow, string, string]>([
   [{ item_stock_quantity: '3 pcs' }, 'Soda', 'item_stock_quantity is not a number: 3 pcs'],
   [{ item_stock_quantity: 2.5 }, 'Soda', 'item_stock_quantity is not a whole number: 2.5'],
   [{ [tracks]: 'maybe' }, 'Soda', `${tracks} is neither true nor false: maybe`],
-  [{ item_barcode: '5.90123E+12' }, 'Soda', 'item_barcode has lost digits: 5.90123E+12'],
-  [{ item_barcode: 12345678901234567 }, 'Soda', 'item_barcode has lost digits: 12345678901234568'],
+  [{ item_barcode: '5.90123E+12' }, 'Soda', 'item_barcode has lost digits, format it as text: 5.90123E+12'],
+  [
+    { item_barcode: 12345678901234567 },
+    'Soda',
+    'item_barcode has lost digits, format it as text: 12345678901234568',
+  ],
+  [{ item_barcode: 5901230000000 }, 'Soda', 'item_barcode has lost digits, format it as text: 5901230000000'],
   [{ variation_1_barcode: 'A', variation_2_barcode: 'A' }, 'Soda', 'Two variations have the barcode A'],
 ])('a failure: %j', (row, name, reason) => {
-  expect(mapRow({ ...soda, ...row }, 3, 'owner')).toEqual({ failure: { name, reason } })
+  expect(mapRow({ ...soda, ...row }, 3, 'owner')).toMatchObject({ failure: { name, reason } })
 })
 
 // The other prices of the file tell how the first is meant.

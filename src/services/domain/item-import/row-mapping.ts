@@ -1,6 +1,7 @@
 import type { VariationInput } from '@/services/domain/pos-service/variations'
 import type { ReadCell } from '@/services/platform/workbook'
 import { messageOf } from '@/utils/errors'
+import { tidyName } from '@/utils/tidy-name'
 
 import { type AmountReader, learnAmounts } from './amounts'
 import { type CodeReader, learnCodes } from './codes'
@@ -12,6 +13,8 @@ export type ImportRow = Record<string, ReadCell>
 export interface RowFailure {
   name: string
   reason: string
+  /** Nobody knows which item it means. */
+  isUnread?: boolean
 }
 
 export type ImportedItem = NonNullable<ReturnType<typeof mapRowToItem>>
@@ -25,6 +28,7 @@ export interface WrittenStyle {
 }
 
 const textOf = (cell: ReadCell) => String(cell ?? '').trim() || undefined
+const nameIn = (cell: ReadCell) => tidyName(String(cell ?? ''))
 const isEmpty = (cell: ReadCell) => textOf(cell) === undefined
 const isFilled = (cell: ReadCell) => Boolean(cell) && !isEmpty(cell)
 
@@ -117,10 +121,10 @@ export function mapRowToItem(row: ImportRow, userId: string, style = learnStyle(
   const ownPrice = priceIn('item_price')
   const variations = variationNumbersIn(row).map((number, index) => {
     const column = (field: string) => `variation_${number}_${field}`
-    const price = priceIn(column('price')) ?? ownPrice
-    if (price === undefined) throw new Error(`Missing ${column('price')}`)
+    const price = priceIn(column('price'))
+    if (price === undefined && ownPrice === undefined) throw new Error(`Missing ${column('price')}`)
     return {
-      name: isFilled(row[column('name')]) ? String(row[column('name')]) : `Variation ${number}`,
+      name: isFilled(row[column('name')]) ? nameIn(row[column('name')]) : `Variation ${number}`,
       price,
       barcode: codeIn(column('barcode')),
       stock_quantity: stockIn(column('stock_quantity')),
@@ -132,14 +136,14 @@ export function mapRowToItem(row: ImportRow, userId: string, style = learnStyle(
   const price = ownPrice || (variations[0]?.price ?? ownPrice)
   if (price === undefined) throw new Error('Missing price')
   return {
-    name: String(row.item_name).trim(),
+    name: nameIn(row.item_name),
     description: textOf(row.item_description),
     price,
     barcode: codeIn('item_barcode'),
     stock_quantity: stockIn('item_stock_quantity'),
     track_stock: tracksStockIn(`item_${TRACK_STOCK}`),
-    categoryName: textOf(row.item_category),
-    departmentName: textOf(row.item_department),
+    categoryName: nameIn(row.item_category) || undefined,
+    departmentName: nameIn(row.item_department) || undefined,
     is_active: true,
     user_id: userId,
     variations,
@@ -154,9 +158,9 @@ export function mapRow(row: ImportRow, index: number, userId: string, style?: Wr
     const item = mapRowToItem(row, userId, style)
     return item ? { item } : { failure: { name: rowName(index), reason: 'Missing item name' } }
   } catch (error) {
-    const isSpoiled = row.item_name instanceof Date
-    return {
-      failure: { name: isSpoiled ? rowName(index) : String(row.item_name).trim(), reason: messageOf(error) },
-    }
+    const reason = messageOf(error)
+    const isUnread = row.item_name instanceof Date || FAILED_FORMULA.test(String(row.item_name))
+    if (isUnread) return { failure: { name: rowName(index), reason, isUnread } }
+    return { failure: { name: String(row.item_name).trim(), reason } }
   }
 }

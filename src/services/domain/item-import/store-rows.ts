@@ -6,7 +6,7 @@ import { codeOf, isNoAnswer, reasonOf } from '@/utils/errors'
 
 import { inBatches, type ItemBook } from './item-book'
 import { isWithoutStock, toChanges, toNewItem } from './item-rows'
-import type { NameBook } from './library'
+import { keyOf, type NameBook, type StoredItem } from './library'
 import type { ImportedItem, MappedRow, RowFailure } from './row-mapping'
 
 export interface ImportResults {
@@ -21,6 +21,8 @@ export interface ImportResults {
   withoutStock: number
   categoriesCreated: number
   departmentsCreated: number
+  /** What else the summary tells, in sentences. */
+  notes: string[]
 }
 
 export interface ImportProgress {
@@ -42,6 +44,10 @@ type Changes = ReturnType<typeof toChanges>
 
 /** Nothing more can be stored: there is no connection, or another register has begun an import. */
 export const isCutOff = (error: unknown) => isNoAnswer(error) || codeOf(error) === '55006'
+
+/** Another category may have the same name. */
+const isIn = (category: StoredItem['category'] | undefined, name = '') =>
+  category?.is_active === true && keyOf(category.name) === keyOf(name)
 
 const EXISTS = Symbol('in the catalog')
 
@@ -86,18 +92,20 @@ async function storeBatch(batch: readonly MappedRow[], destination: Destination,
         outcomes.set(item, EXISTS)
         continue
       }
+      const stored = items.findStored(item)
       const place = {
         user_id: item.user_id,
         location_id: locationId,
-        category_id: await categories.idOf(item.categoryName),
+        category_id: isIn(stored?.category, item.categoryName)
+          ? undefined
+          : await categories.idOf(item.categoryName),
         department_id: await departments.idOf(item.departmentName),
       }
-      const stored = items.findStored(item)
       if (!stored) {
         added.push({ item, ...toNewItem(item, place) })
         continue
       }
-      const changes = toChanges(item, stored, place, items.givenCodes)
+      const changes = toChanges(item, stored, place, items.codesTakenFrom(stored))
       newVariations.push(...changes.newVariations)
       p_items.push(...changes.items)
       p_variations.push(...changes.variations)
@@ -157,5 +165,6 @@ export async function storeRows(
     withoutStock: stored.filter((item) => isWithoutStock(item, items.findStored(item))).length,
     categoriesCreated: categories.countCreated(),
     departmentsCreated: departments.countCreated(),
+    notes: [],
   }
 }
