@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { signUpOwner, type Account } from '@test/backend'
+import { operator, signUpOwner, type Account } from '@test/backend'
 
 let account: Account
 
@@ -132,6 +132,33 @@ describe('a count holds for its moment, in whatever order the registers are hear
     await move(id, -1)
     expect(await move(id, 0, count)).toMatchObject({ duplicate: true, stock_quantity: 5 })
   })
+})
+
+test('what is sold beyond the stock is no drift, also after a delivery or a count', async () => {
+  const id = await stockTen()
+  /** A movement that the stock has not followed. */
+  const lose = (quantity_delta: number) =>
+    operator()
+      .from('inventory_movements')
+      .insert({ variation_id: id, quantity_delta, movement_type: 'damage', user_id: account.userId })
+      .throwOnError()
+  const steps = [
+    () => move(id, -15, { p_allow_negative: true }),
+    () => move(id, 12),
+    () => lose(-1),
+    () => move(id, 0, { p_counted: 20 }),
+    () => lose(-2),
+  ]
+  const drifts = []
+  for (const step of steps) {
+    await step()
+    const { data } = await account.client
+      .from('inventory_balance_drift')
+      .select('drift')
+      .eq('variation_id', id)
+    drifts.push(data?.map(({ drift }) => drift))
+  }
+  expect(drifts).toEqual([[], [], [6], [], [2]])
 })
 
 test('a recount sets the stock, and the ledger adds up to it', async () => {

@@ -431,6 +431,19 @@ describe('paying', () => {
     expect([results.length, haveTicketItemsChanged(ctx!.cartItems!, items)]).toEqual([1, false])
   })
 
+  test('a dish that was taken off before a part was paid does not come back when the guests move', async () => {
+    sale().addItem(milk)
+    const id = await saveAndRecall()
+    sale().updateItemQuantity(sale().items.find(({ name }) => name === 'Milk')!.id, 0)
+    useSplitPaymentStore.getState().startEqual(2000, 2, { cartItems: sale().items })
+    await pay({ pending: 'split' })
+    await sale().recallOrder(id)
+    await updateTicket(cart, { name: 'Garden' })
+    await pay({ pending: 'split' }, findSplitOfSale(id)!.ctx!.cartItems)
+    await completed(id)
+    expect(await openIds()).toEqual([])
+  })
+
   test.each(networks)('$network: a deposit follows its order onto the ticket', async ({ cut }) => {
     useSplitPaymentStore.getState().startByAmount(2000, 500, { cartItems: sale().items })
     await pay({ pending: 'split' })
@@ -447,6 +460,17 @@ describe('paying', () => {
     await syncPendingOfflinePayments(shop.userId)
     expect(await completed(id)).toMatchObject({ total_amount: 2000 })
     expect(await shop.read('payments')).toMatchObject([{ amount: 2000, payment_status: 'completed' }])
+  })
+
+  test('one more of a dish with a deposit is still to be paid when the deposit is', async () => {
+    useSplitPaymentStore.getState().startByAmount(2000, 500, { cartItems: sale().items })
+    await pay({ pending: 'split' })
+    const id = await saveAndRecall()
+    sale().addItem(burger)
+    const { checkoutSessionId, ctx } = findSplitOfSale(id)!
+    useSplitPaymentStore.getState().takeUp(checkoutSessionId)
+    await pay({ pending: 'split' }, ctx!.cartItems)
+    expect(sale().items).toMatchObject([{ name: 'Burger', quantity: 1 }])
   })
 
   /** A new ticket sets out when the register has given up telling of its deposit. */

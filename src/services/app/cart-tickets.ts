@@ -65,6 +65,8 @@ export interface StoredTicket {
   printing: Promise<KitchenPrintResult> | null
   /** Dishes on the kitchen's earlier slips have changed or gone, but only added dishes are printed. */
   contradictsSlips?: boolean
+  /** What those slips call the ticket, if that has changed. */
+  nameOnSlips?: string | null
 }
 
 function refuse(title: string, message: string): null {
@@ -287,7 +289,7 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     }
     useLocalTicketPrintGuardStore.getState().addLocalTicketId(id)
     noteOwnRound(ticket.changeId)
-    moveRequestsBack = moveRequestsToTicket(sale.items, id)
+    if (isOtherBill) moveRequestsBack = moveRequestsToTicket(sale.items, id)
     const answer = await storeFrom(cart, sale.items, ticket, ticketService.storeTicketUpdate)
     if (answer?.moved_to) tellMerged(answer.moved_to)
     if (actionAuthorizationId) {
@@ -298,10 +300,12 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     const printing = request.autoPrint ? printUpdate(sale, served) : null
     refreshTables()
     takePaidOff(cart, sale.items)
+    const isRenamed = request.name !== sale.currentTicketName && contradictsSlips(originalTicketSnapshot, [])
     return {
       ticket: served,
       printing,
       contradictsSlips: contradictsSlips(originalTicketSnapshot, sale.items),
+      nameOnSlips: isRenamed ? sale.currentTicketName : null,
     }
   } catch (error) {
     if (error instanceof TicketActionOverrideRequiredError) throw error

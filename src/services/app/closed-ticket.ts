@@ -10,9 +10,9 @@ export function addedLinesOf(items: readonly CartLine[]): CartLine[] {
 }
 
 /** Makes what was added to the ticket in the cart the order of other guests, without the ticket's customer. */
-export function beginOtherOrder(cart: CartStore): void {
-  const { items, selectedCustomer, originalTicketFields, startOverWith } = cart.getState()
-  startOverWith(addedLinesOf(items), { discount: originalTicketFields?.discount_amount })
+export function beginOtherOrder(cart: CartStore, added = addedLinesOf(cart.getState().items)): void {
+  const { selectedCustomer, originalTicketFields, startOverWith } = cart.getState()
+  startOverWith(added, { discount: originalTicketFields?.discount_amount })
   if (selectedCustomer?.id === originalTicketFields?.customer_id) cart.getState().setSelectedCustomer(null)
 }
 

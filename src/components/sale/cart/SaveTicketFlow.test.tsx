@@ -135,6 +135,33 @@ test('a round for guests who were moved meanwhile goes to the table where they s
   await kitchen.switchOff()
 })
 
+test('what is in a partly paid bill is no order of other guests', async () => {
+  const { cart, order, takeUpTicket } = await openCart()
+  await takeUpTicket()
+  order()
+  act(() => {
+    const split = useSplitPaymentStore.getState()
+    split.startEqual(cart.getState().total, 2, { cartItems: cart.getState().items })
+    split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
+  })
+  await press('Send')
+  await fill('Ticket name', 'Door')
+  await press('Update')
+  expect(await answerAlert()).toMatchObject({ title: 'Cannot Update' })
+  act(() => useSplitPaymentStore.getState().reset())
+})
+
+test('who moves guests is to tell the kitchen, whose slips name their old table', async () => {
+  const { takeUpTicket } = await openCart()
+  const kitchen = await attachKitchen()
+  await takeUpTicket({ ticket_name: 'Window' })
+  await press('Send')
+  await fill('Ticket name', 'Door')
+  await press('Update')
+  await screen.findByText('Tell the kitchen: "Window" is now "Door".')
+  await kitchen.switchOff()
+})
+
 describe('a table that another register takes while the dialog is open', () => {
   async function openDialog() {
     const { here } = await openCart()
@@ -493,6 +520,30 @@ test.each([
   await press('Save')
   await waitFor(() => expect(toasts()).toEqual(told))
   reportNetworkState({ isConnected: true, isInternetReachable: true })
+})
+
+test('a register that leaves the kitchen to a till says when that is off, but only of new dishes', async () => {
+  const { cart } = await openCart()
+  useTicketDisplaySettingsStore.setState({ printTicketsOnSave: false })
+  const assigned = { enabled: true, assignedPrinterId: 'receipts' }
+  usePrinterProfilesStore.getState().updateProfile('profile-kitchen-default', assigned)
+  const metadata = { printsTickets: true, printsReceivedTickets: true }
+  const last_seen_at = new Date(Date.now() - 200_000).toISOString()
+  const till = { device_uid: 'till', location_id: shop.locationId, metadata, last_seen_at }
+  await shop.add('pos_devices', till)
+  await press('Send')
+  await fill('Ticket name', 'Juma')
+  await press('Save')
+  await screen.findByText(
+    'Ticket "Juma" has been saved successfully. To print it, the register with the kitchen printer must be running, with "Auto-print received tickets" switched on.',
+  )
+
+  const [{ id }] = await shop.read('saved_orders', { ticket_name: 'Juma' })
+  await act(() => cart.getState().recallOrder(id))
+  await press('Send')
+  await press('Update')
+  await screen.findByText('Ticket "Juma" has been updated successfully.')
+  useTicketDisplaySettingsStore.getState().reset()
 })
 
 test("a billed ticket is updated with a manager's PIN", async () => {

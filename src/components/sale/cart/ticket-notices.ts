@@ -8,6 +8,7 @@ import {
   findKitchenPrinting,
   hasKitchenPrinter,
 } from '@/services/domain/printing/kitchen-registers'
+import { listAddedQuantities } from '@/services/domain/ticket-service/line-comparison'
 import { mayBeOnline } from '@/services/platform/online'
 import { withTimeLimit } from '@/utils/time'
 
@@ -22,6 +23,8 @@ export interface StoredTicketFacts {
   isUpdate: boolean
   /** Dishes on the kitchen's earlier slips have changed or gone, but only added dishes are printed. */
   contradictsSlips: boolean
+  /** What those slips call the ticket, if that has changed. */
+  nameOnSlips?: string | null
   /** What became of the slip that this register was to print. Null when none was asked for. */
   slip: KitchenPrintResult['status'] | 'under way' | null
   /** This register has a printer for the kitchen. */
@@ -56,9 +59,12 @@ export function describeStoredTicket(known: StoredTicketFacts): { notice: string
   const hasSlips = others ? others.printsTickets : slip !== null || here.printsTickets
   // A register that prints received tickets also checks its own, and tells the changes itself.
   const isToldByItself = here.printsReceivedTickets && !leavesOut
-  if (!known.contradictsSlips || !hasSlips || isToldByItself) return { notice, warning: null }
   const reason = reachesKitchen ? ': only new items are printed' : ''
-  return { notice, warning: `Tell the kitchen what has changed on "${name}"${reason}.` }
+  const warnings = [
+    known.nameOnSlips && `Tell the kitchen: "${known.nameOnSlips}" is now "${name}".`,
+    known.contradictsSlips && !isToldByItself && `Tell the kitchen what has changed on "${name}"${reason}.`,
+  ]
+  return { notice, warning: (hasSlips && warnings.filter(Boolean).join(' ')) || null }
 }
 
 /**
@@ -66,24 +72,29 @@ export function describeStoredTicket(known: StoredTicketFacts): { notice: string
  * is free already. If they fail later, that is told too.
  */
 export async function tellTicketStored(
-  { ticket, printing, contradictsSlips = false }: StoredTicket,
+  { ticket, printing, contradictsSlips = false, nameOnSlips }: StoredTicket,
   isUpdate: boolean,
   onToast?: (message: string) => void,
 ): Promise<void> {
   const name = ticket.ticketName ?? ''
-  const hasPrinter = hasKitchenPrinter()
+  const here = describeKitchenPrinting()
+  // With its switches off, a register leaves the kitchen to another one, as if it had no printer.
+  const hasPrinter = hasKitchenPrinter() && (printing !== null || here.printsTickets)
   const [slip, others] = await Promise.all([
     printing && withTimeLimit(printing, patience.toast, () => ({ status: 'under way' as const })),
     hasPrinter ? null : findKitchenPrinting(ticket.locationId).catch(() => null),
   ])
+  const hasNewDishes = listAddedQuantities(ticket.loaded?.items ?? [], ticket.items).length > 0
+  const isLeftToOthers = !printing && hasNewDishes && others?.expectsReceivedTickets
   const { notice, warning } = describeStoredTicket({
     name,
     isUpdate,
     contradictsSlips,
-    slip: slip && slip.status,
+    nameOnSlips,
+    slip: isLeftToOthers ? 'failed' : slip && slip.status,
     hasPrinter,
     leavesOut: hasPrinter && KitchenAutoPrinter.leavesOut(ticket.items),
-    here: describeKitchenPrinting(),
+    here,
     others,
     isOnline: await mayBeOnline(),
   })

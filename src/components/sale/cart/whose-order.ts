@@ -1,4 +1,4 @@
-import { addedLinesOf, beginOtherOrder } from '@/services/app/closed-ticket'
+import { beginOtherOrder } from '@/services/app/closed-ticket'
 import type { TicketRequest } from '@/services/app/cart-tickets'
 import { describeAsked, findSaleId, listOpenRequests } from '@/services/app/checkout/phone-requests/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
@@ -36,7 +36,9 @@ export function settleWhoseOrder(cart: CartStore, request: TicketRequest): Promi
         () => resolve(false),
       ),
     )
-  const added = addedLinesOf(sale.items)
+  const split = findSplitOfSale(sale.currentTicketId)
+  // What is in a bill that is partly paid belongs to its guests.
+  const added = linesBeyond(sale.items, (split?.results.length && split.ctx?.cartItems) || [])
   if (added.length === 0 || !isElsewhere(sale, request)) return Promise.resolve(true)
   const ticket = sale.currentTicketName ? `"${sale.currentTicketName}"` : 'An open ticket'
   return new Promise((resolve) =>
@@ -49,7 +51,7 @@ export function settleWhoseOrder(cart: CartStore, request: TicketRequest): Promi
         {
           text: 'New order',
           onPress() {
-            beginOtherOrder(cart)
+            beginOtherOrder(cart, added)
             resolve(true)
           },
         },

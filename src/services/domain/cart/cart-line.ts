@@ -101,9 +101,9 @@ export const shareALine = (lines: readonly CartLine[], others: readonly CartLine
 export const saleIdOf = (lines: readonly Pick<CartLine, 'ticketId' | 'saleId'>[]): string | null =>
   lines.find((line) => line.ticketId)?.ticketId ?? lines.find((line) => line.saleId)?.saleId ?? null
 
-/** A ticket's line gets another `id` each time that the ticket is loaded. */
+/** A ticket's line gets another `id` when the ticket is loaded. More of the dish, added later, may get the old one. */
 const isSameLine = (one: CartLine, other: CartLine): boolean =>
-  one.id === other.id || Boolean(one.ticketLine?.id && one.ticketLine.id === other.ticketLine?.id)
+  one.ticketLine?.id ? one.ticketLine.id === other.ticketLine?.id : one.id === other.id
 
 /**
  * What was rung up in addition to the paid lines, as a new sale. Lines of the ticket that were not paid are left out:

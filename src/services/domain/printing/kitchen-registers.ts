@@ -44,7 +44,7 @@ const PATIENCE_MS = 1000
 /** A register that was switched off this evening counts too: the kitchen has its slips. */
 const EVENING_MS = 12 * 3_600_000
 /** Registers tell of themselves every minute. */
-const RUNNING_MS = 300_000
+const RUNNING_MS = 180_000
 
 /** What the registers of the location do for the kitchen. Null when that cannot be found out now. */
 export async function findKitchenPrinting(locationId: string | null | undefined, patience = PATIENCE_MS) {
@@ -64,6 +64,8 @@ export async function findKitchenPrinting(locationId: string | null | undefined,
     ? {
         printsTickets: registers.some((register) => register.printsTickets),
         printsReceivedTickets: registers.some((one) => one.printsReceivedTickets && one.isRunning),
+        /** Also when the register that prints them is off. */
+        expectsReceivedTickets: registers.some((one) => one.printsReceivedTickets),
         printsWebOrders: registers.some((one) => one.printsWebOrders !== false && one.isRunning),
       }
     : null

@@ -342,6 +342,15 @@ describe('a ticket that is printed as a whole', () => {
     ])
   })
 
+  test('tells what is new of a dish that was ordered again on the same line', async () => {
+    const first = burgers(2)
+    await printForNewTicket([first], meta, 'one')
+    const line = loaded(first)
+    await printForTicketUpdate([{ ...line, quantity: 3 }], [line], meta, 'two')
+    await printWholeOrder([{ ...line, quantity: 4 }])
+    expect(slips()).toEqual(['2 x Burger', 'Grill, 1 x Burger', '1 x Burger', 'copy: 3 x Burger'])
+  })
+
   test('brings nothing of what waits for its printer, which comes by itself', async () => {
     kitchen.load(0)
     const line = burgers(2)
