@@ -84,3 +84,29 @@ test('who closes a category or a department is where they were in the list', asy
     expect(await shelf.boundingBox()).toEqual(place)
   }
 })
+
+test('the sale screen leads to the first item, and its form to each field that it lacks', async ({
+  page,
+}) => {
+  const { add, location_id, openRegister } = await openStockedShop(page, [])
+  await add('pos_categories', { name: 'Food', location_id })
+  await openRegister()
+  await tapButton(page, 'Add Your First Item')
+  const save = async () => {
+    await tapButton(page, 'Save')
+    await tapButton(page, 'OK')
+  }
+  const enter = async (name: string, text: string) => {
+    await save()
+    const field = page.getByRole('textbox', { name, exact: true })
+    await expect(field).toBeFocused()
+    await field.fill(text)
+  }
+  await enter('Item name', 'Bread')
+  await enter('Price', '500')
+  await save()
+  await tap(page.getByRole('radio', { name: 'Food' }))
+  await enter('Stock quantity', '10')
+  await tapButton(page, 'Save')
+  await expect(itemButton(page, 'Bread')).toBeVisible()
+})

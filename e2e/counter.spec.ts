@@ -340,3 +340,33 @@ test('long names and a narrow tablet cut off no number', async ({ page }) => {
   const viewSwitch = await button(page, 'Show items as a list').boundingBox()
   expect(search!.y).toBeGreaterThanOrEqual(viewSwitch!.y + viewSwitch!.height)
 })
+
+test('on a narrow phone, names give way to figures', async ({ page }) => {
+  const name = 'MAFUTA_YA_KUPIKIA_LITA_TANO_KORIE'
+  await page.setViewportSize({ width: 360, height: 780 })
+  const { add, location_id, openRegister } = await openStockedShop(page, [{ name, price: 3000, stock: 5 }])
+  const levy = { name: 'Tourism development levy', rate: 3, apply_to_all: true }
+  await add('pos_taxes', { ...levy, collection_method: 'inclusive', location_id })
+  await openRegister()
+  const expectOneLine = async (text: Locator) => {
+    await expect(text).toBeInViewport({ ratio: 1 })
+    expect((await text.boundingBox())!.height).toBeLessThan(30)
+  }
+
+  await expectOneLine(itemButton(page, name).getByText('TZS 3,000.00'))
+  await tapItem(page, name)
+  await openCart(page)
+  const line = button(page, /^MAFUTA.* x1/)
+  const [count, amount] = [line.getByText('x1'), line.getByText('TZS 3,000.00')]
+  const { x, width } = (await count.boundingBox())!
+  expect(x + width).toBeLessThan((await amount.boundingBox())!.x)
+  await payCash(page)
+  await tapButton(page, 'New Sale')
+
+  await tap(page.getByRole('tab', { name: 'Trans.' }))
+  await tapButton(page, /^TZS 3,000.00, /)
+  await expectOneLine(page.getByText('TZS 87.38'))
+  await tapButton(page, 'Close')
+  await tap(page.getByRole('tab', { name: 'More' }))
+  await expectOneLine(page.getByText('Beta'))
+})

@@ -45,9 +45,10 @@ export function MenuTile({ tile: { title, icon: Icon, label }, count = 0, onPres
 const styles = StyleSheet.create({
   tile: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   row: { minHeight: 56, paddingHorizontal: 20, borderBottomWidth: StyleSheet.hairlineWidth },
-  card: { width: '48%', minHeight: 56, paddingHorizontal: 12, borderWidth: 1, borderRadius: 12 },
+  card: { width: '48%', minHeight: 56, gap: 8, paddingHorizontal: 12, borderWidth: 1, borderRadius: 12 },
   title: { flexShrink: 1 },
   label: {
+    flexShrink: 0,
     overflow: 'hidden',
     paddingHorizontal: 8,
     paddingVertical: 2,

@@ -111,7 +111,7 @@ test('a shop without categories shows its items, and says when it has none', asy
 
 test('the first item is offered to whoever may create it, and only while there is none', async () => {
   const isOffered = () => screen.queryByRole('button', { name: 'Add Your First Item' }) !== null
-  const { router } = await renderScreen(<POSScreen />, { size: { width: PHONE, height: 800 } })
+  await openRegister(PHONE)
   setCategories([breads, aCategory({ name: 'Hot', user_id, location_id })])
   fireEvent.press(await screen.findByRole('tab', { name: 'Hot' }))
   expect(await screen.findByText('Category Empty')).toBeVisible()
@@ -124,10 +124,12 @@ test('the first item is offered to whoever may create it, and only while there i
   const list = { includeInactive: false, locationId: location_id }
   act(() => void queryClient.setQueryData(queryKeys.items.list(list), []))
   fireEvent.press(await screen.findByRole('button', { name: 'Add Your First Item' }))
-  expect(router.navigate).toHaveBeenCalledWith('/(auth)/(tabs)/items')
+  const findForm = () => screen.queryByText('Create item')
+  expect(findForm()).toBeVisible()
 
   act(() => void useTeamStore.setState({ currentTeamMember: aMember({ job_role: aRole() }) }))
   expect(isOffered()).toBe(false)
+  expect(findForm()).toBeNull()
   act(() => void useTeamStore.setState({ currentTeamMember: null }))
 })
 

@@ -75,7 +75,7 @@ describe('a new item', () => {
     { typed: { stock: '', trackStock: false }, problem: null },
     { typed: { variations: two({ price: 1, stock_quantity: undefined }) }, problem: 'All variations' },
   ])('case %#: $problem', ({ typed, isRoute = false, problem }) => {
-    expect(creating.findProblem(creation(typed, isRoute), isRoute, 'owner')).toEqual(
+    expect(creating.findProblem(creation(typed, isRoute), isRoute, 'owner')?.[0] ?? null).toEqual(
       problem && expect.stringContaining(problem),
     )
   })

@@ -24,7 +24,7 @@ export const CartRow = memo(function CartRow({ lineId, openRowRef, onEdit, onDel
   const { background } = usePalette()
   return (
     <SwipeableCartRow
-      itemId={lineId}
+      lineId={lineId}
       backgroundColor={background}
       openRowRef={openRowRef}
       onPress={() => onEdit(lineId)}
@@ -72,5 +72,5 @@ const styles = StyleSheet.create({
     paddingHorizontal: SPACE.lg,
     borderBottomWidth: StyleSheet.hairlineWidth,
   },
-  name: { flexShrink: 1 },
+  name: { flexShrink: 1, minWidth: 0 },
 })

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react'
 import { Stepper } from '@/components/ui/form/Stepper'
 import { TextField } from '@/components/ui/form/TextField'
 import { showAlert } from '@/services/platform/device/alert'
+import { withoutNoise } from '@/utils/numbers'
 
 import { EditorCard } from './EditorCard'
 import { isMistyped, isWithoutNumber, readTypedNumber } from './typed-number'
@@ -16,9 +17,6 @@ interface QuantityCardProps {
 /** An alert would cut off a scanner that types into the field, so it waits for a pause. */
 const TYPING_RESTS_MS = 500
 
-/** 1.1 less 1 is 0.1, not 0.10000000000000009. */
-const settled = (quantity: number) => Math.round(quantity * 1e6) / 1e6
-
 export function QuantityCard({ quantity, onChange }: QuantityCardProps) {
   const [typed, setTyped] = useState<string | null>(null)
   /** The quantity before typing. Typing 12 passes through 1: if 12 is refused or deleted, this one comes back. */
@@ -27,7 +25,7 @@ export function QuantityCard({ quantity, onChange }: QuantityCardProps) {
   const text = typed ?? String(quantity)
 
   const step = (by: number) => {
-    if (onChange(Math.max(0, settled(quantity + by)))) setTyped(null)
+    if (onChange(Math.max(0, withoutNoise(quantity + by)))) setTyped(null)
   }
   const handleQuantityChange = (entry: string) => {
     if (typed === null) quantityBefore.current = quantity

@@ -14,7 +14,7 @@ export type OpenRowRef = RefObject<SwipeableMethods | null>
 
 interface SwipeableCartRowProps {
   /** The line that the row shows now. */
-  itemId: string
+  lineId: string
   backgroundColor: string
   /** The one row of the cart that stands open. */
   openRowRef: OpenRowRef
@@ -25,7 +25,7 @@ interface SwipeableCartRowProps {
 
 /** Drawn to the left, it uncovers a button that takes the line out of the cart. */
 export function SwipeableCartRow({
-  itemId,
+  lineId,
   backgroundColor,
   openRowRef,
   onPress,
@@ -44,7 +44,7 @@ export function SwipeableCartRow({
   // The list uses a row again for another line.
   useEffect(() => {
     if (row.current && row.current === openRowRef.current) row.current.close()
-  }, [itemId, openRowRef])
+  }, [lineId, openRowRef])
 
   const open = () => {
     if (openRowRef.current !== row.current) openRowRef.current?.close()

@@ -1,8 +1,8 @@
 import type { FlashListRef } from '@shopify/flash-list'
-import { router } from 'expo-router'
 import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { StyleSheet } from 'react-native'
 
+import { CreateItemModal } from '@/components/item-editor/CreateItemModal'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { usePreloadedItems } from '@/hooks/queries/usePreloadedCatalog'
 import { useFreshState } from '@/hooks/useFreshState'
@@ -62,7 +62,9 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   useNewSale(showTop)
 
   const isEmpty = !isLoading && items.length === 0
-  const canAddFirst = useCanCreateInventory() && data.length === 0 && !searchQuery
+  const mayCreate = useCanCreateInventory()
+  const canAddFirst = mayCreate && data.length === 0 && !searchQuery
+  const [isCreating, setCreating] = useFreshState(mayCreate, false)
   return (
     <>
       {isEmpty ? (
@@ -70,7 +72,7 @@ export const CategoryTabContent = memo(function CategoryTabContent({
           iconName="cube-outline"
           {...emptyTexts(filter)}
           actionLabel={canAddFirst ? 'Add Your First Item' : undefined}
-          onAction={() => router.navigate('/(auth)/(tabs)/items')}
+          onAction={() => setCreating(() => true)}
           style={styles.empty}
         />
       ) : (
@@ -83,6 +85,7 @@ export const CategoryTabContent = memo(function CategoryTabContent({
         />
       )}
       {picker}
+      <CreateItemModal isVisible={isCreating} onClose={() => setCreating(() => false)} />
     </>
   )
 })

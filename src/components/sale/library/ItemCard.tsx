@@ -7,35 +7,29 @@ import { useThemeMode } from '@/store/app-state'
 import { initialsOf } from './item-offer'
 import { ItemButton, type ShownItem } from './ItemButton'
 
-/** Darkens towards the bottom, so that white text is read on any picture. */
-const SHADE = ['#16181d00', '#16181d26', '#16181d80', '#16181de0'] as const
-const STOPS = [0, 0.4, 0.7, 1] as const
-/** The same over plain grey: one layer less for most cards of most shops. */
-const SHADED_GREY = {
-  light: ['#d4d7dd', '#b4b8c1', '#6b6e77', '#282a31'],
-  dark: ['#4f535c', '#454952', '#2c2e35', '#17191e'],
-} as const
+/** Dark enough from the name's first line on that white text is read on any picture. */
+const SHADE = ['#16181d00', '#16181d2e', '#16181d99', '#16181de0'] as const
+const STOPS = [0, 0.2, 0.47, 1] as const
+const GREY = { light: '#d4d7dd', dark: '#4f535c' }
 const INITIALS = { light: '#000000b0', dark: '#ffffffd9' }
 
 export function ItemCard(shown: ShownItem) {
   const mode = useThemeMode()
   const { name, image_url } = shown.item
   return (
-    <ItemButton {...shown} style={styles.card}>
-      <LinearGradient colors={SHADED_GREY[mode]} locations={STOPS} style={StyleSheet.absoluteFill} />
+    <ItemButton {...shown} style={[styles.card, { backgroundColor: GREY[mode] }]}>
       <Text style={[styles.initials, { color: INITIALS[mode] }]}>{initialsOf(name)}</Text>
+      {/* A recycled card would show the picture of the item before it until the new one has come. */}
       {image_url ? (
-        <>
-          {/* A recycled card would show the picture of the item before it until the new one has come. */}
-          <Image key={image_url} source={{ uri: image_url }} style={StyleSheet.absoluteFill} />
-          <LinearGradient colors={SHADE} locations={STOPS} style={StyleSheet.absoluteFill} />
-        </>
+        <Image key={image_url} source={{ uri: image_url }} style={StyleSheet.absoluteFill} />
       ) : null}
       {shown.isSoldOut && <Text style={styles.badge}>Sold Out</Text>}
-      <Text numberOfLines={2} style={[styles.name, shown.isSoldOut && styles.struck]}>
-        {name}
-      </Text>
-      <Text style={styles.price}>{shown.price}</Text>
+      <LinearGradient colors={SHADE} locations={STOPS} style={styles.texts}>
+        <Text numberOfLines={2} style={[styles.name, shown.isSoldOut && styles.struck]}>
+          {name}
+        </Text>
+        <Text style={styles.price}>{shown.price}</Text>
+      </LinearGradient>
     </ItemButton>
   )
 }
@@ -44,14 +38,12 @@ const styles = StyleSheet.create({
   card: {
     height: 150,
     margin: 4,
-    alignItems: 'flex-start',
     justifyContent: 'flex-end',
-    gap: 5,
-    padding: 10,
     borderRadius: 14,
     borderCurve: 'continuous',
     overflow: 'hidden',
   },
+  texts: { alignItems: 'flex-start', gap: 5, padding: 10, paddingTop: 60 },
   initials: {
     position: 'absolute',
     top: 22,

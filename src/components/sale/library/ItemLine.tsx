@@ -48,7 +48,7 @@ const styles = StyleSheet.create({
   },
   thumbnail: { alignItems: 'center', justifyContent: 'center', borderRadius: 8, overflow: 'hidden' },
   initials: { fontSize: 14, fontFamily: Fonts.bold },
-  name: { flex: 1, fontSize: 16, lineHeight: 21, fontFamily: Fonts.regular },
+  name: { flex: 1, minWidth: 0, fontSize: 16, lineHeight: 21, fontFamily: Fonts.regular },
   struck: { textDecorationLine: 'line-through' },
   price: { fontSize: 15, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },
 })

@@ -59,4 +59,7 @@ export function SoldLine({ line, wording }: { line: TransactionLine; wording: Wo
   )
 }
 
-const styles = StyleSheet.create({ name: { flexShrink: 1 }, struck: { textDecorationLine: 'line-through' } })
+const styles = StyleSheet.create({
+  name: { flexShrink: 1, minWidth: 0 },
+  struck: { textDecorationLine: 'line-through' },
+})

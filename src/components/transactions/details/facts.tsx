@@ -22,14 +22,16 @@ interface FactProps {
   note?: string | null
   tone?: Tone
   isStrong?: boolean
+  /** The label gives way, not the value. */
+  isAmount?: boolean
 }
 
-export const Fact = ({ label, value, note, tone, isStrong }: FactProps) => (
+export const Fact = ({ label, value, note, tone, isStrong, isAmount }: FactProps) => (
   <Row style={styles.fact}>
-    <Label kind={isStrong ? 'heading' : 'body'} tone={isStrong ? 'plain' : 'muted'}>
+    <Label fill={isAmount} kind={isStrong ? 'heading' : 'body'} tone={isStrong ? 'plain' : 'muted'}>
       {label}
     </Label>
-    <Column fill gap={0}>
+    <Column fill={!isAmount} gap={0}>
       <Label kind={isStrong ? 'heading' : 'body'} tone={tone} selectable style={styles.value}>
         {value}
       </Label>
@@ -47,7 +49,7 @@ export function MoneyFact({
   sign = '',
   ...fact
 }: FactProps & { amount?: number | null; sign?: string }) {
-  return <Fact {...fact} value={sign + useCurrencyFormatter()(amount ?? 0)} />
+  return <Fact {...fact} isAmount value={sign + useCurrencyFormatter()(amount ?? 0)} />
 }
 
 export function useServer(payment: TransactionRecord) {

@@ -3,6 +3,8 @@ import { act, screen, waitFor } from '@testing-library/react-native'
 import { press, renderScreen } from '@test/render-screen'
 import { findFocused, runOnAndroid, tap, touch } from '@test/touch'
 
+import { Fonts } from '@/constants/Fonts'
+
 import { useScans } from '../scans'
 import { DateInput } from './DateField'
 
@@ -29,6 +31,16 @@ function layOut() {
   )
   act(() => sizer!.props.onLayout({ nativeEvent: { layout } }))
 }
+
+test('the calendar has the typeface of the register, and its week begins on Monday', async () => {
+  await renderScreen(<DateInput label="Due date" value={new Date(2026, 11, 5)} onChange={jest.fn()} />)
+  await press(/^Due date/)
+  await screen.findByText('Save')
+  layOut()
+  const [firstDay] = await screen.findAllByText(/^[MTWFS]$/)
+  expect(firstDay).toHaveTextContent('M')
+  expect(firstDay).toHaveStyle({ fontFamily: Fonts.regular })
+})
 
 test.each([26, 34])(
   'on Android API %i a day takes the first tap, also where a scanner is heard',

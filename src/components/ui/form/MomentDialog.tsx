@@ -1,15 +1,17 @@
 import { set } from 'date-fns/set'
 import { useLayoutEffect } from 'react'
 import { Keyboard, Platform } from 'react-native'
-import { MD3DarkTheme, MD3LightTheme, ThemeProvider } from 'react-native-paper'
+import { configureFonts, MD3DarkTheme, MD3LightTheme, ThemeProvider } from 'react-native-paper'
 import { DatePickerModal, en, registerTranslation, TimePickerModal } from 'react-native-paper-dates'
 
 import { useLayer } from '@/components/ui/layers'
+import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useBackAction } from '@/hooks/useBackAction'
 import { useThemeMode } from '@/store/app-state'
 
 registerTranslation('en', en)
+const fonts = configureFonts({ config: { fontFamily: Fonts.regular } })
 
 export interface MomentDialogProps {
   /** Which part of the moment is picked; the other part stays. */
@@ -32,8 +34,10 @@ export default function MomentDialog({
   onPick,
   onClose,
 }: MomentDialogProps) {
-  const { primary, onPrimary } = usePalette()
+  const { primary, onPrimary, text, modalSurface, modalBackdrop: backdrop } = usePalette()
   const theme = useThemeMode() === 'dark' ? MD3DarkTheme : MD3LightTheme
+  const elevation = { ...theme.colors.elevation, level3: modalSurface }
+  const colors = { ...theme.colors, primary, onPrimary, onSurface: text, elevation, backdrop }
   useBackAction(onClose)
   // Before Android 11 a tap on the calendar only takes the focus from a field beneath it. The unseen field that listens
   // for a scanner takes the focus again each time, so no tap would ever pick a day.
@@ -48,7 +52,7 @@ export default function MomentDialog({
   const dialog = { visible: true, locale: 'en', label, onDismiss: onClose }
 
   return (
-    <ThemeProvider theme={{ ...theme, colors: { ...theme.colors, primary, onPrimary } }}>
+    <ThemeProvider theme={{ ...theme, colors, fonts }}>
       {mode === 'time' ? (
         <TimePickerModal
           {...dialog}
@@ -60,6 +64,7 @@ export default function MomentDialog({
         <DatePickerModal
           {...dialog}
           mode="single"
+          startWeekOnMonday
           // What is typed is read as month, day, year, and the 31st month as one of a later year.
           allowEditing={false}
           date={value}

@@ -44,15 +44,15 @@ export function CreateItemForm({ isRoute, interrupted, ...leaving }: CreateItemF
   const may = usePermissionGuard('inventory')
   const creation = useCreateItem(isRoute ? 'Item created successfully' : undefined)
 
-  function refuse(message: string) {
-    showAlert('Error', message)
+  function refuse(message: string, field?: keyof ItemFormValues) {
+    showAlert('Error', message, [{ text: 'OK', onPress: () => field && editor.form.setFocus(field) }])
     return false
   }
 
   async function handleSave(values: ItemFormValues) {
     if (!may('create')) return false
     const problem = findProblem(values, isRoute, userId)
-    if (problem) return refuse(problem)
+    if (problem) return refuse(...problem)
     if (!(await mayUseBarcodes(itemId, values.variations))) return false
 
     const { pickedFile, imageUri } = values.tile

@@ -28,24 +28,30 @@ export function hasEntries(values: ItemFormValues): boolean {
   return hasText || Boolean(tile.imageUri) || variations.length > 1
 }
 
-/** Why the item cannot be created yet. */
-export function findProblem(values: ItemFormValues, isRoute: boolean, userId?: string): string | null {
+/** Why the item cannot be created yet, and the field to go to. */
+export function findProblem(
+  values: ItemFormValues,
+  isRoute: boolean,
+  userId?: string,
+): [message: string, field?: keyof ItemFormValues] | null {
   const { variations } = values
   const hasOnePrice = isRoute || variations.length <= 1
-  if (!values.name.trim()) return 'Please enter an item name'
-  if (hasOnePrice && !((parseAmount(values.price) ?? 0) > 0)) return 'Please enter a valid price'
+  if (!values.name.trim()) return ['Please enter an item name', 'name']
+  if (hasOnePrice && !((parseAmount(values.price) ?? 0) > 0)) return ['Please enter a valid price', 'price']
   if (!hasOnePrice && !variations.some(({ price }) => price > 0)) {
-    return 'At least one variation must have a valid price'
+    return ['At least one variation must have a valid price']
   }
-  if (!values.categoryId) return 'Please select a category for this item'
-  if (!userId) return 'You must be logged in to create an item'
-  if (!values.unitId) return 'Please select a unit for this item'
+  if (!values.categoryId) return ['Please select a category for this item', 'categoryId']
+  if (!userId) return ['You must be logged in to create an item']
+  if (!values.unitId) return ['Please select a unit for this item']
   if (isRoute || !values.trackStock) return null
   if (hasOnePrice) {
-    return values.stock ? null : 'Please enter a valid stock quantity when stock tracking is enabled'
+    return values.stock
+      ? null
+      : ['Please enter a valid stock quantity when stock tracking is enabled', 'stock']
   }
   return variations.some(({ track_stock, stock_quantity }) => track_stock && (stock_quantity ?? -1) < 0)
-    ? 'All variations with stock tracking enabled must have valid stock quantities'
+    ? ['All variations with stock tracking enabled must have valid stock quantities']
     : null
 }
 

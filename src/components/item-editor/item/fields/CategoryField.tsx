@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
 import { AddCategoryModal } from '@/components/categories/AddCategoryModal'
 import { confirm } from '@/components/ui/confirm'
+import { useBinding } from '@/components/ui/form/binding'
 import { PressField } from '@/components/ui/form/Field'
 import { PickerSheet } from '@/components/ui/list/PickerSheet'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
@@ -11,9 +12,12 @@ import type { Category } from '@/types/catalog'
 import type { ItemEditor } from '../useItemEditor'
 
 export function CategoryField({ editor }: { editor: ItemEditor }) {
-  const { values, categories, isCreating, isRoute, change } = editor
+  const { form, values, categories, isCreating, isRoute, change } = editor
   const [sheet, setSheet] = useState<'picker' | 'creation' | null>(null)
   useMissingCategoriesNotice(editor, () => setSheet('creation'))
+  // For a refused save: the field has no cursor, so its list opens.
+  const { ref: takeFocus } = useBinding({ control: form.control, name: 'categoryId' })
+  useEffect(() => takeFocus({ focus: () => setSheet('picker') }), [takeFocus])
 
   function take(category: Category) {
     categories.add(category)
