@@ -408,9 +408,9 @@ describe('goods that a price list replaces', () => {
       after: ['Cola/Regular 1 - 7', 'Tea/Regular 1 C1 9'],
     },
     {
-      why: 'lacks some: they are counted, as are columns that mean nothing',
+      why: 'lacks some: they are counted, as are columns that mean nothing, also above a line of totals',
       before: ['Cola/Regular 1 - 7', 'Salt/Regular 1 - 2', 'Tea/Regular 1 - 4'],
-      list: ['item_name,item_price,EAN,Qty', 'Tea,2,4006381333931,5'],
+      list: ['item_name,item_price,EAN,Qty', 'Tea,2,4006381333931,5', ',2,,5'],
       after: ['Tea/Regular 2 - 4'],
       told: {
         notes: ['Columns not read: EAN, Qty', '2 items are no longer for sale: the file does not have them.'],
@@ -421,6 +421,13 @@ describe('goods that a price list replaces', () => {
       before: ['Cola/Regular 1 - 7', 'Tea/Regular 1 - 4'],
       list: ['item_name,item_price', 'Tea,2', 'Cola,1,500'],
       after: ['Cola/Regular 1 - 7', 'Tea/Regular 2 - 4'],
+      told: { failed: 1, notes: [expect.stringContaining('still for sale')] },
+    },
+    {
+      why: 'has an item that has lost its name: all that it lacks stay',
+      before: ['Cola/Regular 1 C1 7', 'Tea/Regular 1 - 4'],
+      list: ['item_name,item_price,item_barcode', 'Tea,2,', ',3,C1'],
+      after: ['Cola/Regular 1 C1 7', 'Tea/Regular 2 - 4'],
       told: { failed: 1, notes: [expect.stringContaining('still for sale')] },
     },
     {

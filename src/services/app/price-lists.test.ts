@@ -73,7 +73,7 @@ test.each(Array.from({ length: 15 }, (_, index) => index + 1))(
       const lines = [...rows, ...repeated].map(({ name, price, category, code }) =>
         [spell(name), price, category && spell(category), code].join(),
       )
-      const torn = isSo(5) ? ['Jam,1,500,,'] : []
+      const torn = isSo(5) ? [['Jam,1,500,,', ',9,,CTea'][roll(2)]] : []
       offerFile('list.csv', ['item_name,item_price,item_category,item_barcode', ...lines, ...torn].join('\n'))
       if (isSo()) loseAnswers('POST', overwrite ? 'rpc/replace_items' : 'rpc/add_items', 1)
       const isNew = ({ name }: { name: string }) => !sold.has(name)

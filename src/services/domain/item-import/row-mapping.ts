@@ -156,7 +156,10 @@ export const rowName = (index: number) => `Row ${index + 2}`
 export function mapRow(row: ImportRow, index: number, userId: string, style?: WrittenStyle): MappedRow {
   try {
     const item = mapRowToItem(row, userId, style)
-    return item ? { item } : { failure: { name: rowName(index), reason: 'Missing item name' } }
+    if (item) return { item }
+    // A line of totals has no barcode.
+    const isUnread = Object.keys(row).some((column) => column.endsWith('_barcode') && isFilled(row[column]))
+    return { failure: { name: rowName(index), reason: 'Missing item name', isUnread } }
   } catch (error) {
     const reason = messageOf(error)
     const isUnread = row.item_name instanceof Date || FAILED_FORMULA.test(String(row.item_name))
