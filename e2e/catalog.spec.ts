@@ -89,7 +89,9 @@ test('the sale screen leads to the first item, and its form to each field that i
   page,
 }) => {
   const { add, location_id, openRegister } = await openStockedShop(page, [])
-  await add('pos_categories', { name: 'Food', location_id })
+  await add('pos_categories', { name: 'Drinks', location_id })
+  const parent_id = await add('pos_categories', { name: 'Food', location_id })
+  await add('pos_categories', { name: 'Bakery', location_id, parent_id })
   await openRegister()
   await tapButton(page, 'Add Your First Item')
   const save = async () => {
@@ -105,7 +107,7 @@ test('the sale screen leads to the first item, and its form to each field that i
   await enter('Item name', 'Bread')
   await enter('Price', '500')
   await save()
-  await tap(page.getByRole('radio', { name: 'Food' }))
+  await tap(page.getByRole('radio', { name: 'Bakery' }))
   await enter('Stock quantity', '10')
   await tapButton(page, 'Save')
   await expect(itemButton(page, 'Bread')).toBeVisible()

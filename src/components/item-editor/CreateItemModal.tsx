@@ -6,14 +6,14 @@ interface CreateItemModalProps {
   isVisible: boolean
   onClose: () => void
   /** `onClose` follows. */
-  onItemCreated?: () => void
+  onItemCreated?: (categoryId: string | null) => void
 }
 
 /** Each opening starts from an empty form. */
 export function CreateItemModal({ isVisible, onClose, onItemCreated }: CreateItemModalProps) {
   if (!isVisible) return null
-  const finish = () => {
-    onItemCreated?.()
+  const finish = (categoryId: string | null) => {
+    onItemCreated?.(categoryId)
     onClose()
   }
   return <CreateItemForm isRoute={false} onSaved={finish} onClose={onClose} />

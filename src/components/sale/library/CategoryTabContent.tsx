@@ -32,6 +32,8 @@ interface CategoryTabContentProps {
   levels: CategoryLevels
   enforcedDepartmentId: string | null
   viewMode: ViewMode
+  /** The first item may stand in another category than the one on the screen. */
+  onFirstItem: (categoryId: string | null) => void
 }
 
 /** The items to tap, which is how a sale is built. */
@@ -40,6 +42,7 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   levels,
   enforcedDepartmentId,
   viewMode,
+  onFirstItem,
 }: CategoryTabContentProps) {
   const { data: catalog, isLoading } = usePreloadedItems()
   const data = useSteadyPlaces(catalog)
@@ -85,7 +88,11 @@ export const CategoryTabContent = memo(function CategoryTabContent({
         />
       )}
       {picker}
-      <CreateItemModal isVisible={isCreating} onClose={() => setCreating(() => false)} />
+      <CreateItemModal
+        isVisible={isCreating}
+        onItemCreated={onFirstItem}
+        onClose={() => setCreating(() => false)}
+      />
     </>
   )
 })

@@ -87,6 +87,7 @@ export function LibraryTab({
           levels={filters.levels}
           enforcedDepartmentId={enforcedDepartmentId}
           viewMode={viewMode}
+          onFirstItem={filters.showCategory}
         />
         {!isTablet && <CartButton onPress={onCheckoutPress} />}
       </View>

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 
 import { useLocationStore } from '@/store/useLocationStore'
 import type { Category } from '@/types/catalog'
@@ -35,7 +35,7 @@ export function useLibraryFilters(categories: Category[], enforcedDepartmentId: 
   const goneId = shown.locationId === locationId ? findGone(latest, selected) : null
   if (!goneId && shown.levels !== latest) setShown({ levels: latest, locationId })
   const levels = goneId ? shown.levels : latest
-  const { topLevel, childrenOf } = levels
+  const { topLevel, childrenOf, shelfOf } = levels
 
   const safeCategories = useMemo(
     () => ofDepartment(topLevel, enforcedDepartmentId),
@@ -54,10 +54,21 @@ export function useLibraryFilters(categories: Category[], enforcedDepartmentId: 
     setSelected({ category: activeCategory, subcategory: activeSubcategory })
   }
 
+  /** Begins with all items of the tab that has it, at whatever level. */
+  const showCategory = useCallback(
+    (id: string | null) => {
+      const shelf = shelfOf.get(id ?? '') ?? id
+      const hasIt = ({ id: top }: Category) => top === shelf || findId(childrenOf.get(top) ?? [], shelf)
+      setSelected({ category: topLevel.find(hasIt)?.id ?? null, subcategory: null })
+    },
+    [topLevel, childrenOf, shelfOf],
+  )
+
   return {
     activeCategory,
     /** Begins with all items of the category. */
     setActiveCategory: (id: string) => setSelected({ category: id, subcategory: null }),
+    showCategory,
     activeSubcategory,
     setActiveSubcategory: (id: string | null) => setSelected({ category: activeCategory, subcategory: id }),
     safeCategories,

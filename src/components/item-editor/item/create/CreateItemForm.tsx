@@ -30,12 +30,12 @@ interface CreateItemFormProps {
   isRoute: boolean
   /** Goes on with what was entered before. */
   interrupted?: InterruptedForm
-  onSaved: () => void
+  onSaved: (categoryId: string | null) => void
   onClose: () => void
 }
 
 /** Mounted only while it is open. Its ids are made once, so that a second Save completes a failed first. */
-export function CreateItemForm({ isRoute, interrupted, ...leaving }: CreateItemFormProps) {
+export function CreateItemForm({ isRoute, interrupted, onSaved, onClose }: CreateItemFormProps) {
   const [itemId] = useState(() => interrupted?.itemId ?? randomUUID())
   const [initial] = useState(blankItemForm)
   const editor = useItemEditor({ itemId, initial, entered: interrupted?.values, isCreating: true, isRoute })
@@ -66,7 +66,13 @@ export function CreateItemForm({ isRoute, interrupted, ...leaving }: CreateItemF
   }
 
   return (
-    <ItemFormSheet {...leaving} editor={editor} hasChanges={hasEntries(editor.values)} onSave={handleSave}>
+    <ItemFormSheet
+      editor={editor}
+      hasChanges={hasEntries(editor.values)}
+      onSave={handleSave}
+      onSaved={() => onSaved(editor.values.categoryId)}
+      onClose={onClose}
+    >
       <DetailsSection editor={editor} />
       <InventorySection editor={editor} lookup={isRoute ? undefined : lookup} />
       <VariationsSection editor={editor} />
